@@ -1004,8 +1004,13 @@ fs::path restored_name(const fs::path& place, int number) {
 }
 
 bool is_restored_name(const fs::path& path, const fs::path& place) {
+  const std::string& name = path.native();
+  const size_t mark = name.find(" (restored"), end = name.find(')', mark);
+  if (end == name.npos) return false;
   const std::string first = restored_name(place, 1);
-  return path.native().starts_with(first.substr(0, first.rfind(')')));
+  // A photo's edits are called after that: "a (restored).jpg.xmp"
+  return name.starts_with(first.substr(0, first.rfind(')'))) ||
+         name.substr(0, mark) + name.substr(end + 1) == place.native();
 }
 
 }  // namespace quorva

@@ -355,7 +355,9 @@ void Undoing::tell_places_now(const Finding& finding, const Moving& moving) {
       moved_folders.emplace(finding.path(item), moving.path(moving.place(item)));
   }
   if (moved_folders.empty()) return;
-  for (auto& [_, way] : ways_) tell_place_in(way.reason, moved_folders);
+  for (auto& [_, way] : ways_) {
+    if (way.end != End::kBack) tell_place_in(way.reason, moved_folders);
+  }
   for (Sentence& other : context_.others.told) tell_place_in(other, moved_folders);
 }
 
@@ -432,7 +434,7 @@ WayBack Undoing::way_of(Item item, const Own& own, const Finding& finding, const
   const auto stays = decision.stays.find(item);
   if (stays == decision.stays.end()) {
     way.end = End::kBack;
-    way.home = way.then;
+    const std::string left = std::exchange(way.home, way.then);
     // It may go along with its folder, or over to another one of the same name. What counts is its path.
     if (way.then == way.found.path) {
       way.found.kind = Kind::kAlreadyHome;
@@ -440,6 +442,9 @@ WayBack Undoing::way_of(Item item, const Own& own, const Finding& finding, const
       way.found.kind = wanted->second == thing.place ? Kind::kAtTarget : Kind::kFound;
     }
     way.reason = kept_name(lines, own.steps.front(), way.home).value_or(Sentence());
+    const std::string_view name = FileLines::name_in(left), own_name = FileLines::name_in(way.home);
+    if (way.leads_home() && name != own_name && is_restored_name(name, own_name))
+      way.reason = {kGoesHomeToo, {{"file", name}, {"place", way.home}}};
     return way;
   }
   const Place home = thing.home.value_or(thing.place);

@@ -161,19 +161,20 @@ std::optional<Place> AfterUndo::home_of_guest(Item item) const {
   if (!is_home) return std::nullopt;
   const Place& place = lines_.lies(item);
   Place own = home(item, place);
-  const auto name = name_before_restored(item);
+  const auto name = name_before_restored(item, place.name);
   if (name) own.name = *name;
   const bool is_in_other =
       !lines_.steps_of(item).empty() && lines_.has_lost_place(own.folder);  // Which stands in.
   return place.folder == own.folder && !is_in_other && !name ? std::nullopt : std::optional(own);
 }
 
-std::optional<std::string> AfterUndo::name_before_restored(Item item) const {
+std::optional<std::string> AfterUndo::name_before_restored(Item item, const std::string& name) const {
+  if (name.find(" (restored") == name.npos) return std::nullopt;
   const std::vector<int>& steps = lines_.steps_of(item);
-  const std::string& name = lines_.lies(item).name;
-  if (steps.empty() || name.find(" (restored") == name.npos ||
-      FileLines::name_in(lines_.at(steps.back()).to) != name)
-    return std::nullopt;
+  const bool is_of_undo = std::ranges::any_of(steps, [&](int step) {
+    return lines_.at(step).by != FileLines::By::kRun && FileLines::name_in(lines_.at(step).to) == name;
+  });
+  if (!is_of_undo) return std::nullopt;
   for (const int step : steps) {
     const std::string before = lines_.home_place(step).name;
     if (is_restored_name(name, before)) return before;

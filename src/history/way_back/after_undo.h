@@ -35,8 +35,8 @@ class AfterUndo {
   void take_back_later_names(Item file);  // It can't keep them.
   // Of what came back while another folder stood in for its own. It belongs to its own all the same.
   std::optional<Place> home_of_guest(Item item) const;
-  // Of what came back as "report (restored).pdf". It gets its own name once that is free.
-  std::optional<std::string> name_before_restored(Item item) const;
+  // Of what an undo had put back as "report (restored).pdf". It gets its own name once that is free.
+  std::optional<std::string> name_before_restored(Item item, const std::string& name) const;
 
   // Folders that runs have made or removed.
   Thing::WhenEmpty when_empty(Item folder) const;

@@ -58,6 +58,7 @@ void Finding::look(const Answers& answers, const Help& help, const std::unordere
   if (has_recognised_) return;
   find_guests(help, unclear);
   if (keep_names()) find_guests(help, unclear);  // Whose own names are free then.
+  give_own_names();
   find_obstacles(help);
   find_companions();
   find_other_shots();
@@ -200,10 +201,7 @@ bool Finding::keep_names() {
     if (goes_back && after_.home(item, found->second.place) != found->second.home) renamed.push_back(item);
   }
   if (renamed.empty()) return false;
-  std::unordered_set<Place, HashPlace> taken;
-  for (int step = 0; step < lines_.count(); ++step) {
-    if (after_.will_stand(step)) taken.insert(lines_.home_place(step));
-  }
+  std::unordered_set<Place, HashPlace> taken = homes_of_others();
   for (const auto& [_, thing] : things_) {
     if (thing.home) taken.insert(*thing.home);
   }
@@ -216,6 +214,32 @@ bool Finding::keep_names() {
     has_kept_any = has_kept_any || is_free;
   }
   return has_kept_any;
+}
+
+// To what had come back as "report (restored).pdf" before a run took it away again. If its own name is still
+// taken, it gets such a one once more.
+void Finding::give_own_names() {
+  std::optional<std::unordered_set<Place, HashPlace>> taken;
+  for (const auto& [item, step] : after_.first_steps()) {
+    const auto found = things_.find(item);
+    if (found == things_.end() || !found->second.home) continue;
+    Thing& thing = found->second;
+    const auto name = after_.name_before_restored(item, thing.home->name);
+    if (!name) continue;
+    if (!taken) taken = homes_of_others();
+    const Place own = {thing.home->folder, *name};
+    if (taken->contains(own)) continue;
+    thing.home = own;
+    thing.if_taken = Thing::IfTaken::kGoesBeside;
+  }
+}
+
+std::unordered_set<Place, HashPlace> Finding::homes_of_others() const {
+  std::unordered_set<Place, HashPlace> homes;
+  for (int step = 0; step < lines_.count(); ++step) {
+    if (after_.will_stand(step)) homes.insert(lines_.home_place(step));
+  }
+  return homes;
 }
 
 void Finding::find_obstacles(const Help& help) {
@@ -333,7 +357,8 @@ void Finding::find_guests(const Help& help, const std::unordered_set<Item>& uncl
     if (may_be_elsewhere) continue;                        // Nobody could look for it there.
     if (at(*place) != item) place = place_at(path(*own));  // An undo moves nothing that is there already.
     if (!place || at(*place) != item) continue;
-    const bool keeps_name = !lines_.is_folder(item) && !after_.name_before_restored(item);
+    const bool keeps_name =
+        !lines_.is_folder(item) && !after_.name_before_restored(item, lines_.lies(item).name);
     const Place home = {own->folder, keeps_name ? place->name : own->name};
     const bool stays_beside = !taken.insert(home).second && place->folder == home.folder;
     if (!stays_beside) belongs_to(item, home);

@@ -75,6 +75,8 @@ class Finding {
   void find_newcomer(Item file);
   bool has_made_again(Item folder, WallTime birth);
   bool keep_names();  // Answers whether there are any.
+  void give_own_names();
+  std::unordered_set<Place, HashPlace> homes_of_others() const;  // Which other undos may bring back.
   void find_obstacles(const Help& help);
   void find_guests(const Help& help, const std::unordered_set<Item>& unclear);
   void find_folders(const std::unordered_set<Item>& unclear);

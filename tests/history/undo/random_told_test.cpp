@@ -234,11 +234,16 @@ class RandomToldTest : public RandomHistoryBase {
     contents_ = now;
   }
 
-  static std::multiset<std::string> codes(const std::vector<Sentence>& sentences) {
-    std::multiset<std::string> codes;
-    for (const Sentence& each : sentences)  // What lies in the place of a missing one may go home.
-      codes.insert(std::string(GoneFiles::tells_that(each) ? kFileGone.code : each.code));
-    return codes;
+  // Of what can't go home the check tells the places that it will have then.
+  static std::multiset<std::string> told_before_and_after(const std::vector<Sentence>& sentences) {
+    std::multiset<std::string> told;
+    for (const Sentence& each : sentences) {
+      const bool has_places_of_then = each.code == kStaysBesideOther.code || each.code == kGoesHomeToo.code;
+      // What lies in the place of a missing one may go home.
+      const std::string_view code = GoneFiles::tells_that(each) ? kFileGone.code : each.code;
+      told.insert(has_places_of_then ? each.text : std::string(code));
+    }
+    return told;
   }
 
   void put_everything_back() override {
@@ -265,7 +270,9 @@ class RandomToldTest : public RandomHistoryBase {
     }
     EXPECT_EQ(std::ssize(stay), static_cast<int64_t>(result->files_skipped + result->files_failed));
     EXPECT_EQ(std::ssize(stay), static_cast<int64_t>(preview.files - preview.files_ready));
-    EXPECT_EQ(codes(result->errors), codes(preview.errors));  // What stays may go along with its folder.
+    EXPECT_EQ(told_before_and_after(result->errors), told_before_and_after(preview.errors));
+    UndoContext again = undo_search_roots({}, {});
+    EXPECT_EQ(preview_restore_everything_scan(*db, {}, again).files_ready, 0u) << "one press does it all";
   }
 
   void tell_activity() {

@@ -430,6 +430,14 @@ class OwnPlaceTest : public RestoreEverythingTest {
     EXPECT_EQ(newest.folders_moved, static_cast<int64_t>(folders));
   }
 
+  // As "a (restored)", a file or a folder with one.
+  void come_beside(const std::string& file, const std::string& text) {
+    put(file, text);
+    const std::string run = sort({{"a", "x/" + text}});
+    put(file, "mine");
+    undo(run, UndoAction::kRename);
+  }
+
   std::vector<std::string> before_;
 };
 
@@ -496,6 +504,170 @@ TEST_F(OwnPlaceTest, BelongsToWhatHadItLast) {
   move_by_hand("x/a", "mine");
   restore();
   EXPECT_THAT(tree(), ElementsAre("a: one", "mine: mine")) << "at once, as that one keeps its new name";
+}
+
+// Runs have taken it elsewhere as "a (restored)" since.
+TEST_F(OwnPlaceTest, IsWhereOnePressLeadsWhateverHasMovedItOn) {
+  const struct {
+    const char* name;
+    std::function<void()> story;
+    std::vector<std::string> then;
+    uint64_t restored;
+  } cases[] = {
+      {"a file",
+       [&] {
+         come_beside("a", "one");
+         sort({{"a (restored)", "x/a (restored)"}});
+         move_by_hand("a", "mine");
+       },
+       {"a: one", "mine: mine"},
+       1},
+      {"a folder",
+       [&] {
+         come_beside("a/a", "one");
+         sort({{"a (restored)", "x/a (restored)"}});
+         move_by_hand("a", "mine");
+       },
+       {"a/a: one", "mine/a: mine"},
+       1},
+      {"a file that has yet another name there",
+       [&] {
+         come_beside("a", "one");
+         sort({{"a (restored)", "x/b"}});
+         sort({{"x/b", "y/c"}});
+         move_by_hand("a", "mine");
+       },
+       {"a: one", "mine: mine"},
+       1},
+      {"two of them",
+       [&] {
+         come_beside("a", "one");
+         fs::remove(folder / "a");
+         come_beside("a", "two");
+         sort({{"a (restored)", "x/a (restored)"}, {"a (restored 2)", "x/a (restored 2)"}});
+         move_by_hand("a", "mine");
+       },
+       {"a (restored): one", "a: two", "mine: mine"},
+       2},
+      {"two of them, of which one is there",
+       [&] {
+         come_beside("a", "one");
+         fs::remove(folder / "a");
+         come_beside("a", "two");
+         sort({{"a (restored 2)", "x/a (restored 2)"}});
+         move_by_hand("a", "mine");
+       },
+       {"a (restored): two", "a: one", "mine: mine"},
+       2},
+      {"a photo and its edits",
+       [&] {
+         for (const char* file : {"p.jpg", "p.jpg.xmp"}) put(file, file);
+         const std::string run = sort({{"p.jpg", "x/p.jpg"}, {"p.jpg.xmp", "x/p.jpg.xmp"}});
+         put("p.jpg", "mine");
+         undo(run, UndoAction::kRename);
+         sort({{"p (restored).jpg", "x/p (restored).jpg"},
+               {"p (restored).jpg.xmp", "x/p (restored).jpg.xmp"}});
+         move_by_hand("p.jpg", "mine");
+       },
+       {"mine: mine", "p.jpg.xmp: p.jpg.xmp", "p.jpg: p.jpg"},
+       2},
+      {"a photo and its edits, whose name is still taken",
+       [&] {
+         for (const char* file : {"p.jpg", "p.jpg.xmp"}) put(file, file);
+         const std::string run = sort({{"p.jpg", "x/p.jpg"}, {"p.jpg.xmp", "x/p.jpg.xmp"}});
+         put("p.jpg", "mine");
+         undo(run, UndoAction::kRename);
+         sort({{"p (restored).jpg", "x/p (restored).jpg"},
+               {"p (restored).jpg.xmp", "x/p (restored).jpg.xmp"}});
+       },
+       {"p (restored).jpg.xmp: p.jpg.xmp", "p (restored).jpg: p.jpg", "p.jpg: mine"},
+       2},
+      {"a photo and its edits that are there",
+       [&] {
+         for (const char* file : {"p.jpg", "p.jpg.xmp"}) put(file, file);
+         const std::string run = sort({{"p.jpg", "x/p.jpg"}, {"p.jpg.xmp", "x/p.jpg.xmp"}});
+         put("p.jpg", "mine");
+         undo(run, UndoAction::kRename);
+         move_by_hand("p.jpg", "mine");
+       },
+       {"mine: mine", "p.jpg.xmp: p.jpg.xmp", "p.jpg: p.jpg"},
+       2},
+      {"the name gets free by the same press",
+       [&] {
+         put("b", "b");
+         come_beside("a", "one");
+         sort({{"a (restored)", "x/a (restored)"}});
+         move_by_hand("a", "mine");
+         sort({{"b", "a"}});
+       },
+       {"a: one", "b: b", "mine: mine"},
+       2},
+      {"the name gets free as another one keeps its new name",
+       [&] {
+         come_beside("a", "one");
+         sort({{"a (restored)", "x/a (restored)"}, {"a", "x/a"}});
+         move_by_hand("x/a", "x/mine");
+       },
+       {"a: one", "mine: mine"},
+       2},
+      {"the name is still taken",
+       [&] {
+         come_beside("a", "one");
+         sort({{"a (restored)", "x/a (restored)"}});
+       },
+       {"a (restored): one", "a: mine"},
+       1},
+      {"the name goes home with the same press",
+       [&] {
+         come_beside("a", "one");
+         sort({{"a (restored)", "x/a (restored)"}, {"a", "x/a"}});
+       },
+       {"a (restored): one", "a: mine"},
+       2},
+      {"the person has given it another name",
+       [&] {
+         come_beside("a", "one");
+         sort({{"a (restored)", "x/a (restored)"}});
+         move_by_hand("a", "mine");
+         move_by_hand("x/a (restored)", "x/own");
+       },
+       {"mine: mine", "own: one"},
+       1},
+  };
+  for (const auto& [name, story, then, restored] : cases) {
+    SCOPED_TRACE(name);
+    fs::remove_all(folder);
+    Connection(db).batch("DELETE FROM file_operations; DELETE FROM sort_sessions");
+    story();
+    const RestorePreview check = preview();
+    const RestoreResult result = restore();
+    EXPECT_EQ(tree(), then);
+    EXPECT_EQ(check.files_ready, restored);
+    EXPECT_EQ(result.files_restored, restored);
+    EXPECT_EQ(texts(result.errors), texts(check.errors));
+    expect_put_back(0, 0);
+    EXPECT_EQ(tree(), then);
+  }
+}
+
+TEST_F(OwnPlaceTest, IsWhereTheUndoOfOneRunLeadsUnlessAnotherRunHoldsWhatHadItLast) {
+  for (const bool is_held : {false, true}) {
+    fs::remove_all(folder);
+    Connection(db).batch("DELETE FROM file_operations; DELETE FROM sort_sessions");
+    come_beside("a", "one");
+    const std::string run = sort({{"a (restored)", "x/a (restored)"}});
+    const std::string other = is_held ? sort({{"a", "y/a"}}) : "";
+    if (!is_held) move_by_hand("a", "y/a");
+    UndoContext context = undo_search_roots({}, {});
+    const PreflightResult check = preflight_undo_session(*db, run, context);
+    const std::string home = folder / (is_held ? "a (restored)" : "a");
+    EXPECT_EQ(check.operations.at(0).undo_destination, home);
+    EXPECT_THAT(check.warnings, SizeIs(!is_held));
+    EXPECT_EQ(texts(undo(run).errors), texts(check.warnings));
+    EXPECT_TRUE(fs::exists(home));
+    if (is_held) undo(other);
+    EXPECT_EQ(read("a"), is_held ? "mine" : "one");
+  }
 }
 
 TEST_F(OwnPlaceTest, IsGivenBackWheneverTheProgramIsKilled) {
