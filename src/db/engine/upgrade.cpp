@@ -136,10 +136,9 @@ void forget_notes_of_forgotten_files(const Connection& db) {
   });
 }
 
-// Files are followed through the ledger in the order of its times, and the last run is the one with the
-// latest. So that this also holds when the clock was set back since the last start, new times go on after the
-// old ones. Times that lie more than a day ahead come from a clock that was quite wrong: those aren't gone
-// by.
+// The last run is the one with the latest time. So that this also holds when the clock was set back since the
+// last start, new times go on after the old ones. Times that lie more than a day ahead come from a clock that
+// was quite wrong: those aren't gone by.
 void continue_ledger_times(const Connection& db) {
   const auto newest = db.first(
       "SELECT max(created_at) FROM file_operations WHERE created_at < ?",

@@ -173,11 +173,7 @@ void let_file_operations_stand(const Connection& db, const std::vector<std::stri
 std::vector<FileOperation> list_session_operations(const Connection& db, std::string_view session_id) {
   static const std::string sql =
       fmt::format("SELECT {} FROM file_operations o WHERE session_id = ? ORDER BY rowid", kOperationColumns);
-  std::vector<FileOperation> operations = db.all(sql, read_operation, session_id);
-  // They nearly always are, and then the database would take as long to sort them as to read them.
-  if (!std::ranges::is_sorted(operations, {}, &FileOperation::created_at))
-    std::ranges::stable_sort(operations, {}, &FileOperation::created_at);
-  return operations;
+  return db.all(sql, read_operation, session_id);
 }
 
 std::optional<std::string> last_operation_of(const Connection& db, std::string_view session_id) {
@@ -194,9 +190,9 @@ bool was_moved_on(const Connection& db, const FileOperation& operation) {
         SELECT 1 FROM file_operations
         WHERE ((source_path = ? AND identity = ?) OR
                (source_path IN (SELECT value FROM json_each(?)) AND operation_type = 'folder_move'))
-          AND session_id <> ? AND created_at > ?)sql",
+          AND session_id <> ? AND rowid > (SELECT rowid FROM file_operations WHERE id = ?))sql",
       operation.target_path, operation.identity, json::to_json_string(around), operation.session_id,
-      operation.created_at);
+      operation.id);
 }
 
 std::vector<FoundOperation> find_file_moves_rows(const Connection& db, std::string_view text, int64_t limit) {
@@ -218,7 +214,7 @@ std::optional<LastMoveInto> operations_into_path(const Connection& db, std::stri
   static const std::string sql = fmt::format(
       R"sql(
         SELECT source_path, created_at, file_size, file_hash FROM file_operations
-        WHERE {} AND undone = 0 ORDER BY +created_at DESC LIMIT 1)sql",
+        WHERE {} AND undone = 0 ORDER BY +rowid DESC LIMIT 1)sql",
       holds_path("target_path"));
   const auto read = [](const Row& row) {
     return LastMoveInto{.source_path = row.text(0),

@@ -34,7 +34,7 @@ std::optional<std::string> place_of_moved_folder(const Connection& db, std::stri
   auto last = db.first(
       R"sql(
         SELECT rowid, source_path, target_path FROM file_operations
-        WHERE identity = ? ORDER BY created_at DESC, rowid DESC LIMIT 1)sql",
+        WHERE identity = ? ORDER BY +rowid DESC LIMIT 1)sql",
       read, identity);
   if (!last) return std::nullopt;
   for (std::string place = last->to;;) {  // It has gone along with those around it.

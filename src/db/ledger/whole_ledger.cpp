@@ -21,17 +21,6 @@ Folders read_folders(const std::optional<std::string>& json) {
   }
 }
 
-// Unless the clock was quite wrong once. Found out from the index alone.
-bool lies_in_order_of_time(const Connection& db) {
-  Statement rows(db, "SELECT rowid FROM file_operations ORDER BY created_at", {});
-  for (int64_t last = 0; rows.next();) {
-    const int64_t row = rows.row().integer(0);
-    if (row <= last) return false;
-    last = row;
-  }
-  return true;
-}
-
 }  // namespace
 
 std::vector<std::pair<std::string, std::string>> list_sorted_folders(const Connection& db) {
@@ -128,12 +117,9 @@ void forget_sorted_folder(const Connection& db, std::string_view folder) {
 }
 
 void each_operation(const Connection& db, const std::function<void(FileOperation)>& take) {
-  static const std::string as_it_lies =
+  static const std::string sql =
       fmt::format("SELECT {} FROM file_operations o ORDER BY rowid", kOperationColumns);
-  static const std::string sorted =
-      fmt::format("SELECT {} FROM file_operations o ORDER BY created_at, rowid", kOperationColumns);
-  const bool is_sorted = lies_in_order_of_time(db);  // Then it takes half the time.
-  db.each(is_sorted ? as_it_lies : sorted, [&](const Row& row) { take(read_operation(row)); });
+  db.each(sql, [&](const Row& row) { take(read_operation(row)); });
 }
 
 }  // namespace quorva

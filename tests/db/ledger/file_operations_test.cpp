@@ -31,7 +31,7 @@ PendingFileOperation pending(const std::string& id) {
   return {.id = id, .file_name = id, .source_path = "/t/" + id, .target_path = "/t/x/" + id};
 }
 
-TEST_F(FileOperations, ComeInTheOrderOfTheirTimesAlsoWhenTheClockWasWrong) {
+TEST_F(FileOperations, ComeInTheOrderOfTheirMovesAlsoWhenTheClockWasWrong) {
   for (const char* name : {"a", "b", "c"})
     record("s", "/t/" + std::string(name), "/t/x/" + std::string(name));
   const auto all = [&] {
@@ -45,8 +45,8 @@ TEST_F(FileOperations, ComeInTheOrderOfTheirTimesAlsoWhenTheClockWasWrong) {
   EXPECT_THAT(all(), ElementsAre("op1", "op2", "op3"));
 
   Connection(db).run("UPDATE file_operations SET created_at = '2099-01-01T00:00:00+00:00' WHERE id <> 'op3'");
-  EXPECT_THAT(ids(list_session_operations(db, "s")), ElementsAre("op3", "op1", "op2"));
-  EXPECT_THAT(all(), ElementsAre("op3", "op1", "op2"));
+  EXPECT_THAT(ids(list_session_operations(db, "s")), ElementsAre("op1", "op2", "op3"));
+  EXPECT_THAT(all(), ElementsAre("op1", "op2", "op3"));
 }
 
 TEST_F(FileOperations, ASingleRowThatIsRefusedIsAnError) {

@@ -21,6 +21,7 @@ namespace {
 
 namespace fs = std::filesystem;
 using testing::ElementsAre;
+using testing::SizeIs;
 
 class RecoveryTest : public UndoTestBase {
  protected:
@@ -106,25 +107,30 @@ TEST_F(RecoveryTest, WhateverStepAnUndoDiesAtTheNextOneFinishesIt) {
 }
 
 TEST_F(RecoveryTest, WhateverStepAnUndoneSortDiesAtWhenItGoesOnNoFileIsDoubled) {
-  for (int step = 1;; ++step) {
-    SCOPED_TRACE(step);
-    put_files();
-    const std::vector<std::string> before = tree();
-    const std::string session = sort(moves);
-    undo(session);
-    const bool died = dies_at(step, {.has_two_volumes = true}, [&] {
-      const auto own = Database::open(sandbox_ / "quorva.db", {});
-      LedgerRun run(*own, {.id = session, .folder = folder, .prompt = {}, .continues = true});
-      run.move({.from = folder / "c", .to = folder / "new/c"});
-    });
-    start_again();
-    EXPECT_GE(rows(session).size(), moves.size());
-    EXPECT_EQ(get_session_status(db, session), fs::exists(folder / "new/c") ? "completed" : "undone");
-    if (fs::exists(folder / "new")) undo(session);
-    EXPECT_EQ(tree(), before);
-    if (died) continue;
-    EXPECT_GT(step, 10);
-    break;
+  for (const bool was_clock_wrong : {false, true}) {
+    for (int step = 1;; ++step) {
+      SCOPED_TRACE(fmt::format("{} {}", was_clock_wrong, step));
+      put_files();
+      const std::vector<std::string> before = tree();
+      const std::string session = sort(moves);
+      undo(session);
+      if (was_clock_wrong)
+        Connection(db).run("UPDATE file_operations SET created_at = '2099' || substr(created_at, 5)");
+      const bool died = dies_at(step, {.has_two_volumes = true}, [&] {
+        const auto own = Database::open(sandbox_ / "quorva.db", {});
+        LedgerRun run(*own, {.id = session, .folder = folder, .prompt = {}, .continues = true});
+        run.move({.from = folder / "c", .to = folder / "new/c"});
+      });
+      start_again();
+      EXPECT_GE(rows(session).size(), moves.size());
+      EXPECT_EQ(get_session_status(db, session), fs::exists(folder / "new/c") ? "completed" : "undone");
+      if (fs::exists(folder / "new")) undo(session);
+      EXPECT_THAT(tree(), testing::IsSupersetOf(before));  // An empty folder may stay after a wrong clock.
+      if (!was_clock_wrong) EXPECT_THAT(tree(), SizeIs(before.size()));
+      if (died) continue;
+      EXPECT_GT(step, 10);
+      break;
+    }
   }
 }
 

@@ -709,6 +709,38 @@ TEST_F(UndoSessionTest, AFileThatOnlyAnotherRunHasMovedStaysInItsFolder) {
   EXPECT_THAT(tree(), ElementsAre("other/a: same"));
 }
 
+// A computer whose battery is empty begins in some other year, until it has found the right one.
+TEST_F(UndoSessionTest, FilesComeHomeAlsoWhenTheClockWasQuiteWrongDuringOneOfTheSorts) {
+  for (const char* year : {"2099", "2000"}) {
+    for (const size_t wrong : {0, 1, 2}) {
+      for (const bool is_everything : {true, false}) {
+        SCOPED_TRACE(fmt::format("{} {} {}", year, wrong, is_everything));
+        fs::remove_all(folder);
+        for (const char* file : {"a/1", "a/2", "d/e"}) put(file, file);
+        db = Database::open(sandbox_ / fmt::format("{}{}{}.db", year, wrong, is_everything), {});
+        const std::vector<std::string> runs = {sort({{"a/1", "b/1"}, {"a/2", "b/2"}}),
+                                               sort({{"b/1", "c/1"}, {"b/2", "c/2"}, {"d", "b/D"}}),
+                                               sort({{"c/1", "a/1"}, {"c/2", "c/3"}})};
+        for (const char* table : {"file_operations WHERE session_id", "sort_sessions WHERE id"}) {
+          const std::string_view text = table;
+          const size_t end = text.find(' ');
+          Connection(db).run(fmt::format("UPDATE {} SET created_at = ? || substr(created_at, 5){} = ?",
+                                         text.substr(0, end), text.substr(end)),
+                             year, runs[wrong]);
+        }
+        if (is_everything) {
+          UndoContext context = undo_search_roots({}, {});
+          restore_everything_sweep(*db, {}, context);
+        } else {
+          for (const std::string& run : runs | std::views::reverse) undo(run);
+        }
+        // Folders were born in the right year here, so some seem older than the sort that made them.
+        EXPECT_THAT(tree(), testing::IsSupersetOf({"a/1: a/1", "a/2: a/2", "d/e: d/e"}));
+      }
+    }
+  }
+}
+
 TEST_F(UndoSessionTest, AFileGoesBackThroughAllItsPlaces) {
   put("a", "a");
   const std::string first = sort({{"a", "b"}});
