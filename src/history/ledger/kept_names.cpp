@@ -17,6 +17,7 @@ std::optional<Sentence> kept_name(const FileLines& lines, int first, std::string
 
 Reasons kept_names(const FileLines& lines, const std::vector<int>& steps, std::string_view home) {
   Reasons told;
+  if (steps.empty() || !kept_name(lines, steps.front(), home)) return told;  // Then it had it in all of them.
   for (auto last = steps.rbegin(); last != steps.rend(); ++last) {
     const auto is_of_run = [&](int step) { return lines.at(step).session == lines.at(*last).session; };
     if (std::any_of(steps.rbegin(), last, is_of_run)) continue;

@@ -1,6 +1,7 @@
 #include "history/undo/moved_file_trace.h"
 
 #include <algorithm>
+#include <functional>
 #include <iterator>
 #include <ranges>
 #include <set>
@@ -443,6 +444,12 @@ bool was_moved_by_person(const FileLines& lines, FileLines::Item item) {
   const std::set<FileLines::Item> renamed = lines.renamed_folders();
   return std::ranges::any_of(lines.folders_above(lines.belongs(item).folder),
                              [&](FileLines::Item folder) { return renamed.contains(folder); });
+}
+
+bool may_be_taken_out(const FileLines& lines, FileLines::Item item) {
+  const auto goes_on = [&](int step, int next) { return lines.at(step).to == lines.at(next).from; };
+  const std::vector<int>& steps = lines.steps_of(item);
+  return lines.is_folder(item) || std::ranges::adjacent_find(steps, std::not_fn(goes_on)) != steps.end();
 }
 
 bool was_taken_out(const UndoContext& context, int step) {

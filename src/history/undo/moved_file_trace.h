@@ -39,6 +39,7 @@ bool was_moved_by_person(const FileLines& lines, FileLines::Item item);  // With
 // By a person, out of the folder that its run had sorted: it stays there, though a later run may have moved
 // it on.
 bool was_taken_out(const UndoContext& context, int step);
+bool may_be_taken_out(const FileLines& lines, FileLines::Item item);  // Tells at once of nearly all files.
 
 // Of a folder that isn't there: whether a run that still stands has removed it, or one that had made it was
 // undone. Else a person has deleted it.

@@ -234,7 +234,7 @@ Finding Undoing::find() {
 int Undoing::first_to_undo(Item item, const Own& own) {
   const int none = own.steps.back() + 1;
   if (is_to_stay(item, own)) return none;
-  if (own.action == UndoAction::kRevert) return own.steps.front();
+  if (own.action == UndoAction::kRevert || !may_be_taken_out(*context_.lines, item)) return own.steps.front();
   const auto stands = [&](int step) { return was_taken_out(context_, step); };
   const auto last = std::ranges::find_if(own.steps.rbegin(), own.steps.rend(), stands);
   if (last == own.steps.rbegin())
