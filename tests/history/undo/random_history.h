@@ -328,7 +328,7 @@ class RandomHistoryBase : public UndoTestBase {
     return first_place;
   }
   std::string place_of(const std::string& first) const {
-    if (has_first_name(first)) return first;
+    if (has_first_name(first) && fs::exists(folder / first)) return first;
     return home_of(first, fs::exists(folder / home_of(first)));
   }
   Identities identities() {
