@@ -368,10 +368,11 @@ void Finding::find_guests(const Help& help, const std::unordered_set<Item>& uncl
 void Finding::belongs_to(Item item, const Place& own) {
   if (things_.at(item).place == own) return;
   // One that no run has moved may belong to several places by name. It only goes along with others, and so
-  // does one that the last undo has taken out of there.
+  // does one that the last undo has taken out of there, or that lies where the first run had found it.
   const std::vector<int>& steps = lines_.steps_of(item);
-  const bool may_go_alone = !steps.empty() && (lines_.at(steps.back()).by == FileLines::By::kRun ||
-                                               lines_.home_place(steps.back()) != own);
+  const bool may_go_alone =
+      !steps.empty() && things_.at(item).place != lines_.home_place(steps.front()) &&
+      (lines_.at(steps.back()).by == FileLines::By::kRun || lines_.home_place(steps.back()) != own);
   if (after_.first_steps().empty() && !may_go_alone) return;
   add_folder(own.folder);
   const auto may_move = [&](const Place& place) {
