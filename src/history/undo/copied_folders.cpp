@@ -156,10 +156,12 @@ class CopiedFolders {
     return others.size() == 1 ? std::optional(*others.begin()) : std::nullopt;  // Else nobody can tell.
   }
 
-  // What was there before is a folder of its own, however equal.
+  // What was there before is a folder of its own, however equal, and so is what already stands for another
+  // one.
   bool is_new(const Gone& gone, const fs::path& folder) const {
     const auto identity = folder_birth(folder) ? identity_of(folder) : std::nullopt;
     return identity && !was_born_before(*identity, gone.folder.last_seen) &&
+           lines_.folder_with(*identity).value_or(gone.item) == gone.item &&
            std::ranges::none_of(copies_, [&](const auto& copy) { return copy.second == folder; });
   }
 

@@ -143,6 +143,24 @@ TEST_F(CopiedFilesTest, AMovedFolderIsKnownByWhatItHolds) {
   }
 }
 
+TEST_F(CopiedFilesTest, AFolderThatWasMadeOfTwoStandsForOneOfThem) {
+  put("One/in/a", "a");
+  put("Two/in/b", "b");
+  put("Taxes/c", "c");
+  sort({{"One/in", "Taxes/One"}, {"Two/in", "Taxes/Two"}});
+  let_clock_come_after();
+  move_by_hand("Taxes/One/a", "Taxes/Both/a");
+  move_by_hand("Taxes/Two/b", "Taxes/Both/b");
+  for (const char* each : {"Taxes/One", "Taxes/Two"}) fs::remove(folder / each);
+  std::vector<std::string> then;
+  for (int press = 1; press <= 3; ++press) {
+    UndoContext context = undo_search_roots({}, {});
+    EXPECT_EQ(restore_everything_sweep(*db, {}, context).folders_restored, press == 1 ? 1u : 0u);
+    if (press == 1) then = files();
+    EXPECT_THAT(files(), ElementsAreArray(then));
+  }
+}
+
 // Nothing tells it from a new one, so it stays.
 TEST_F(CopiedFilesTest, AnEmptyMovedFolderIsKnownByTheFolderAroundIt) {
   for (const bool is_alone : {true, false}) {
