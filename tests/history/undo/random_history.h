@@ -787,6 +787,7 @@ class RandomHistoryBase : public UndoTestBase {
       begin();
       play();
       if (HasFailure()) ADD_FAILURE() << "SEED=" << all[i] << "\n" << story_;
+      if (std::getenv("TREES")) std::cout << "SEED=" << all[i] << "\n" << story_;  // To compare two builds.
     }
   }
 
