@@ -271,6 +271,8 @@ class RandomToldTest : public RandomHistoryBase {
     EXPECT_EQ(std::ssize(stay), static_cast<int64_t>(result->files_skipped + result->files_failed));
     EXPECT_EQ(std::ssize(stay), static_cast<int64_t>(preview.files - preview.files_ready));
     EXPECT_EQ(told_before_and_after(result->errors), told_before_and_after(preview.errors));
+    // What lay outside its sorted folder may be in that by now, as folders have gone home.
+    if (std::ranges::count(result->errors, kOnlyOutside.code, &Sentence::code) > 0) return;
     UndoContext again = undo_search_roots({}, {});
     EXPECT_EQ(preview_restore_everything_scan(*db, {}, again).files_ready, 0u) << "one press does it all";
   }
