@@ -344,6 +344,11 @@ void Finding::find_guests(const Help& help, const std::unordered_set<Item>& uncl
   for (const auto& [_, thing] : things_) {
     if (thing.home) taken.insert(*thing.home);
   }
+  std::optional<std::unordered_set<Place, HashPlace>> held;
+  const auto is_held = [&](const Place& home) {
+    if (!held) held = homes_of_others();
+    return held->contains(home);
+  };
   for (Item item = 1; item < lines_.count_items(); ++item) {
     const auto own = unclear.contains(item) ? std::nullopt : after_.home_of_guest(item);
     if (!own) continue;
@@ -360,8 +365,10 @@ void Finding::find_guests(const Help& help, const std::unordered_set<Item>& uncl
     const bool keeps_name =
         !lines_.is_folder(item) && !after_.name_before_restored(item, lines_.lies(item).name);
     const Place home = {own->folder, keeps_name ? place->name : own->name};
-    const bool stays_beside = !taken.insert(home).second && place->folder == home.folder;
-    if (!stays_beside) belongs_to(item, home);
+    const bool is_beside = place->folder == home.folder;
+    if (is_beside && is_held(home)) continue;
+    const bool is_taken = !taken.insert(home).second;
+    if (!is_beside || !is_taken) belongs_to(item, home);
   }
 }
 

@@ -670,6 +670,16 @@ TEST_F(OwnPlaceTest, IsWhereTheUndoOfOneRunLeadsUnlessAnotherRunHoldsWhatHadItLa
   }
 }
 
+TEST_F(OwnPlaceTest, IsNotTakenFromWhatAnotherRunHolds) {
+  come_beside("a", "one");
+  const std::string held = sort({{"a", "y/a"}});
+  put("b", "b");
+  undo(sort({{"b", "x/b"}}));
+  EXPECT_THAT(tree(), ElementsAre("a (restored): one", "b: b", "y/a: mine"));
+  undo(held);
+  EXPECT_THAT(tree(), ElementsAre("a (restored): one", "a: mine", "b: b"));
+}
+
 TEST_F(OwnPlaceTest, IsGivenBackWheneverTheProgramIsKilled) {
   bool has_died = true;
   for (int step = 1; has_died; ++step) {
