@@ -7,6 +7,7 @@
 #include "base/clock.h"
 #include "base/paths.h"
 #include "db/ledger/ledger_rows.h"
+#include "db/ledger/renamed_folders.h"
 #include "json/record.h"
 
 namespace quorva {
@@ -194,8 +195,16 @@ void forget_created_folders(const Connection& db, std::string_view id,
     const auto rows = db.all(
         "SELECT target_path FROM file_operations WHERE session_id = ?",
         [](const Row& row) { return row.text(0); }, id);
-    for (const std::string& target : rows) {
-      for (const std::string_view folder : folder_ancestors(target)) gone.erase(std::string(folder));
+    const auto notes =
+        read_folders<RenamedFolders>(db, "SELECT renamed_folders FROM sort_sessions WHERE id = ?", id);
+    const auto was_there = [&](const std::string& folder) {  // When the run first came to it.
+      const auto note = notes.find(folder);
+      return note != notes.end() && note->second.starts_with(kMet);
+    };
+    for (const std::string& target : rows) {  // Else an earlier part of the run had made it.
+      for (const std::string_view folder : folder_ancestors(target)) {
+        if (!was_there(std::string(folder))) gone.erase(std::string(folder));
+      }
     }
     std::vector<std::string> recorded = get_created_folders(db, id);
     std::erase_if(recorded, [&](const std::string& folder) { return gone.contains(folder); });

@@ -1753,6 +1753,17 @@ run 3 merges B into E
   B/E/C/d -> E/E/C/d
 revert E/E/C/d to B/E/C/d
   to B/E/C/d)",
+    // A run that went on, and was killed, had made anew what was there when it began.
+    R"({ "A/a: A/a", "C/d: C/d", "E/", "a: a" }
+run 1
+  a -> E/a
+run 6 merges E into A
+  E/a -> A/new 2
+It dies at step 6 of:
+  continue run 1
+    C/d -> E/d
+undo run 6
+undo run 1)",
 };
 
 TEST_F(RandomUndoTest, WhatOnceWentWrong) {
