@@ -89,6 +89,7 @@ struct UndoContext {
   };
   Others others;                                    // What else goes home, or has gone: see kGoesHomeToo.
   std::optional<std::string> others_in;             // Only what lies or belongs in that folder.
+  std::optional<std::string> run_folder;            // Or near what is undone in it.
   std::set<std::filesystem::path> emptied_folders;  // Through which the way of something had led.
 
   ContentReader contents;  // Of the files that go back next.

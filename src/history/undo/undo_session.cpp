@@ -85,6 +85,7 @@ void refuse_undo_of_undo(Database& db, const std::string& session_id) {
 std::vector<int> read_steps_of(Database& db, const std::string& session_id, UndoContext& context) {
   context.lines = read_history("Failed to read the ledger", [&] { return FileLines::read(db); });
   const FileLines& lines = *context.lines;
+  context.run_folder = lines.folder_of(session_id);
   std::set<int> standing;
   for (const int own : lines.steps_of_session(session_id)) {
     const FileLines::Item item = lines.at(own).item;

@@ -226,7 +226,8 @@ Finding Undoing::find() {
                                      const fs::path& to) { return obstacle(finding, item, to); },
                   .left_standing = std::move(left_standing),
                   .gone_folders = context_.gone_folders,
-                  .guests_in = context_.others_in},
+                  .guests_in = context_.others_in,
+                  .run_folder = context_.run_folder},
                  unclear_);
 }
 

@@ -161,10 +161,11 @@ std::optional<Place> AfterUndo::home_of_guest(Item item) const {
   if (!is_home) return std::nullopt;
   const Place& place = lines_.lies(item);
   Place own = home(item, place);
-  const auto name = name_before_restored(item, place.name);
+  const std::vector<int>& steps = lines_.steps_of(item);
+  const bool was_put_elsewhere = !steps.empty() && lines_.target_place(steps.back()).folder != place.folder;
+  const auto name = was_put_elsewhere ? std::nullopt : name_before_restored(item, place.name);
   if (name) own.name = *name;
-  const bool is_in_other =
-      !lines_.steps_of(item).empty() && lines_.has_lost_place(own.folder);  // Which stands in.
+  const bool is_in_other = !steps.empty() && lines_.has_lost_place(own.folder);  // Which stands in.
   return place.folder == own.folder && !is_in_other && !name ? std::nullopt : std::optional(own);
 }
 

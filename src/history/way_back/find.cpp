@@ -367,9 +367,19 @@ void Finding::find_guests(const Help& help, const std::unordered_set<Item>& uncl
     const Place home = {own->folder, keeps_name ? place->name : own->name};
     const bool is_beside = place->folder == home.folder;
     if (is_beside && is_held(home)) continue;
+    if (!is_near(home, help) && !is_near(*place, help)) continue;
     const bool is_taken = !taken.insert(home).second;
     if (!is_beside || !is_taken) belongs_to(item, home);
   }
+}
+
+// In the sorted folder, or wherever this undo moves anything.
+bool Finding::is_near(const Place& place, const Help& help) const {
+  const std::string folder = path(place.folder);
+  if (!help.run_folder || is_within(folder, *help.run_folder)) return true;
+  const auto moves = [&](Item each) { return after_.first_steps().contains(each); };
+  return std::ranges::any_of(lines_.folders_above(place.folder), moves) ||
+         (after_.leads_through(place.folder) && !is_within(*help.run_folder, folder));
 }
 
 void Finding::belongs_to(Item item, const Place& own) {

@@ -38,9 +38,10 @@ class Finding {
     // Why a thing can't move from one folder to another, whatever lies there.
     std::function<std::optional<Sentence>(const Finding&, Item, const std::filesystem::path& to)> obstacle =
         [](const auto&, auto, const auto&) { return std::nullopt; };
-    std::vector<int> left_standing = {};        // By the person, who would have them undone else.
-    std::set<std::string> gone_folders = {};    // The identities of those that are nowhere any more.
-    std::optional<std::string> guests_in = {};  // What lies or belongs elsewhere stays, unless it is undone.
+    std::vector<int> left_standing = {};         // By the person, who would have them undone else.
+    std::set<std::string> gone_folders = {};     // The identities of those that are nowhere any more.
+    std::optional<std::string> guests_in = {};   // What lies or belongs elsewhere stays, unless it is undone.
+    std::optional<std::string> run_folder = {};  // Of the only run: what lies far from its way stays, too.
   };
   using Answers = std::unordered_map<std::string, Thing::IfTaken>;  // By the rows of the ledger.
 
@@ -84,6 +85,7 @@ class Finding {
   void find_companions();
   void find_other_shots();
   void belongs_to(Item item, const Place& own);
+  bool is_near(const Place& place, const Help& help) const;
   void add_folder(Item folder);
   bool comes_back(Item folder);
 

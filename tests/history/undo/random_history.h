@@ -409,7 +409,9 @@ class RandomHistoryBase : public UndoTestBase {
     const FileLines lines = FileLines::read(*db);
     const std::string identity = identity_of(folder / from).value();
     const auto there = lines.folder_with(identity);
-    if (there && lines.was_made(*there)) have_either_name_.insert(own_.at(identity));
+    const auto known = lines.folder_known_at(folder / from);  // Or an undo has made it for another file.
+    if ((there && lines.was_made(*there)) || (known && !lines.fates(*known).empty()))
+      have_either_name_.insert(own_.at(identity));
     move_by_hand(from, to);
     named_.emplace_back(from, to);
   }

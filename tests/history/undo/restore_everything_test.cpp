@@ -680,6 +680,24 @@ TEST_F(OwnPlaceTest, IsNotTakenFromWhatAnotherRunHolds) {
   EXPECT_THAT(tree(), ElementsAre("a (restored): one", "a: mine", "b: b"));
 }
 
+TEST_F(OwnPlaceTest, IsOfNoInterestToAnUndoInAnotherFolderNorWhereAPersonHasPutIt) {
+  for (const bool was_dragged : {false, true}) {
+    SCOPED_TRACE(was_dragged);
+    leave_elsewhere();
+    free_all();
+    if (was_dragged) move_by_hand("R (restored)", "S/R (restored)");
+    put("Other/o", "o");
+    const std::string other = sort_in(folder / "Other", *db, {{"o", "p/o"}});
+    UndoContext context = undo_search_roots({}, {});
+    EXPECT_THAT(preflight_undo_session(*db, other, context).warnings, IsEmpty());
+    undo(other);
+    EXPECT_TRUE(fs::exists(folder / "W/a (restored)"));
+    restore();
+    EXPECT_TRUE(fs::exists(folder / "W/a"));
+    EXPECT_TRUE(fs::exists(folder / (was_dragged ? "S/R (restored)" : "R")));
+  }
+}
+
 TEST_F(OwnPlaceTest, IsGivenBackWheneverTheProgramIsKilled) {
   bool has_died = true;
   for (int step = 1; has_died; ++step) {
