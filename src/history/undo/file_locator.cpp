@@ -71,8 +71,7 @@ void FileLocator::look_into(const fs::path& path, const Run& run) {
   });
   folders_.push_back(folder);
   met_.push_back(folder);  // A walk through the one around it leaves this one out.
-  log_info("FileLocator: indexed {} files in {} ms", count_ - before,
-           std::chrono::duration_cast<std::chrono::milliseconds>(steady_now() - started).count());
+  log_info("FileLocator: indexed {} files in {} ms", count_ - before, millis_since(started));
 }
 
 std::optional<fs::path> FileLocator::file_with(const std::string& identity) {

@@ -3,7 +3,6 @@
 #include <fmt/format.h>
 
 #include <algorithm>
-#include <chrono>
 #include <iterator>
 #include <ranges>
 #include <set>
@@ -284,7 +283,7 @@ RestoreResult restore_everything_sweep(Database& db, const RestoreScope& scope, 
   ledger.close(result.files_restored, result.folders_restored);
   result.undo_session_id = ledger.session_id();
   result.sessions_considered = sessions.size();
-  result.duration_ms = std::chrono::duration_cast<std::chrono::milliseconds>(steady_now() - started).count();
+  result.duration_ms = millis_since(started);
   result.status_message = status_message(result);
   log_info("Restore everything: {}", result.status_message);
   return result;

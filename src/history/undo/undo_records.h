@@ -62,11 +62,11 @@ struct RunningUndo {
   std::string task_id;
   std::optional<std::string> session_id;
   std::string started_at;
-  uint64_t elapsed_ms = 0;
+  int64_t elapsed_ms = 0;
   uint64_t processed = 0;
   uint64_t total = 0;
   std::string stage;  // "starting", "searching", "restoring", "cleaning_up" or "finishing".
-  uint64_t since_progress_ms = 0;
+  int64_t since_progress_ms = 0;
   static const json::Record record;
 };
 
@@ -86,11 +86,11 @@ struct UndoRunChange {
   std::optional<std::string> task_id;
   std::optional<std::optional<std::string>> session_id;
   std::optional<std::string> started_at;
-  std::optional<uint64_t> elapsed_ms;
+  std::optional<int64_t> elapsed_ms;
   std::optional<uint64_t> processed;
   std::optional<uint64_t> total;
   std::optional<std::string> stage;
-  std::optional<uint64_t> since_progress_ms;
+  std::optional<int64_t> since_progress_ms;
   static const json::Record record;
 };
 inline constexpr Event<UndoRunChange> kUndoRunChanged{"undo-run-changed"};

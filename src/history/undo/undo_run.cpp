@@ -20,10 +20,6 @@ constexpr size_t kLongestReason = 300;
 // The next undo may begin before the end of this one is told. Pages would take it for over.
 std::mutex one_at_a_time;
 
-uint64_t milliseconds_since(SteadyTime time) {
-  return std::chrono::duration_cast<std::chrono::milliseconds>(steady_now() - time).count();
-}
-
 void watch_undo(const RunningUndoState& undo, const Run& heartbeat) {
   for (int beat = 1; heartbeat.wait_for(kBeat); ++beat) {
     const RunningUndo now = running_undo_snapshot(undo);
@@ -50,11 +46,11 @@ RunningUndo running_undo_snapshot(const RunningUndoState& state) {
           .task_id = state.task_id,
           .session_id = state.session_id,
           .started_at = time_text(state.started_at),
-          .elapsed_ms = milliseconds_since(state.started),
+          .elapsed_ms = millis_since(state.started),
           .processed = progress.processed,
           .total = progress.total,
           .stage = std::string(progress.stage),
-          .since_progress_ms = milliseconds_since(progress.last_change)};
+          .since_progress_ms = millis_since(progress.last_change)};
 }
 
 AnnouncedUndo::AnnouncedUndo(UndoContext& context)

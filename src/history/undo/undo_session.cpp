@@ -3,7 +3,6 @@
 #include <fmt/format.h>
 
 #include <algorithm>
-#include <chrono>
 #include <ranges>
 #include <set>
 
@@ -62,7 +61,7 @@ UndoResult undo_session(Database& db, const std::string& session_id,
            ledger.session_id());
   UndoResult result = Undoing(db, context, std::move(steps), resolutions).put_back(ledger);
   result.undo_session_id = ledger.session_id();
-  result.duration_ms = std::chrono::duration_cast<std::chrono::milliseconds>(steady_now() - started).count();
+  result.duration_ms = millis_since(started);
   result.status_message = status_message(result);
   log_info("{}", result.status_message);
   result.folder_now = folder_now(*context.lines, session_id);
