@@ -58,7 +58,7 @@ void FileLocator::look_into(const fs::path& path, const Run& run) {
   walk(folder, {}, [&](const WalkEntry& entry) {
     if (entry.kind == FileKind::kFolder) {
       if (is_left_out(entry.path) || is_read(entry.path)) return WalkStep::kSkip;
-      met_.push_back(entry.path);
+      folders_by_identity_.met.push_back(entry.path);
       return WalkStep::kOn;
     }
     if (entry.kind != FileKind::kFile) return WalkStep::kOn;
@@ -67,31 +67,20 @@ void FileLocator::look_into(const fs::path& path, const Run& run) {
       return WalkStep::kStop;
     }
     files_[std::string(entry.name())].push_back(entry.path);
+    files_by_identity_.met.push_back(entry.path);
     return ++count_ % kFilesBetweenLooks == 0 && run.stopped() ? WalkStep::kStop : WalkStep::kOn;
   });
   folders_.push_back(folder);
-  met_.push_back(folder);  // A walk through the one around it leaves this one out.
+  folders_by_identity_.met.push_back(folder);  // A walk through the one around it leaves this one out.
   log_info("FileLocator: indexed {} files in {} ms", count_ - before, millis_since(started));
 }
 
-std::optional<fs::path> FileLocator::file_with(const std::string& identity) {
-  if (std::exchange(identified_, count_) != count_) {
-    for (const auto& [_, files] : files_) {
-      for (const fs::path& file : files) {
-        if (const auto own = identity_of(file)) files_by_identity_.emplace(*own, file);
-      }
-    }
+std::optional<fs::path> FileLocator::Identified::find(const std::string& identity) {
+  for (fs::path& path : std::exchange(met, {})) {
+    if (const auto own = identity_of(path)) known.emplace(*own, std::move(path));
   }
-  const auto found = files_by_identity_.find(identity);
-  return found == files_by_identity_.end() ? std::nullopt : std::optional(found->second);
-}
-
-std::optional<fs::path> FileLocator::folder_with(const std::string& identity) {
-  for (fs::path& folder : std::exchange(met_, {})) {
-    if (const auto own = identity_of(folder)) folders_by_identity_.emplace(*own, std::move(folder));
-  }
-  const auto found = folders_by_identity_.find(identity);
-  return found == folders_by_identity_.end() ? std::nullopt : std::optional(found->second);
+  const auto found = known.find(identity);
+  return found == known.end() ? std::nullopt : std::optional(found->second);
 }
 
 const std::vector<fs::path>& FileLocator::files_named(const std::string& name) const {

@@ -21,8 +21,12 @@ class FileLocator {
   // Reads the folder and all below it, unless that has been done. A stopped run leaves it half read.
   void look_into(const std::filesystem::path& path, const Run& run);
 
-  std::optional<std::filesystem::path> file_with(const std::string& identity);
-  std::optional<std::filesystem::path> folder_with(const std::string& identity);
+  std::optional<std::filesystem::path> file_with(const std::string& identity) {
+    return files_by_identity_.find(identity);
+  }
+  std::optional<std::filesystem::path> folder_with(const std::string& identity) {
+    return folders_by_identity_.find(identity);
+  }
 
   // In the order in which they were met.
   const std::vector<std::filesystem::path>& files_named(const std::string& name) const;
@@ -40,10 +44,12 @@ class FileLocator {
     std::multimap<int64_t, std::filesystem::path> by_size;
   };
   std::unordered_map<std::string, Unknown> unknown_;
-  size_t identified_ = 0;  // So many of these files are in the next one.
-  std::unordered_map<std::string, std::filesystem::path> files_by_identity_;
-  std::vector<std::filesystem::path> met_;  // Folders of which the next one doesn't tell yet.
-  std::unordered_map<std::string, std::filesystem::path> folders_by_identity_;
+  struct Identified {
+    std::vector<std::filesystem::path> met = {};  // Nobody has asked the disk for their identities yet.
+    std::unordered_map<std::string, std::filesystem::path> known = {};
+    std::optional<std::filesystem::path> find(const std::string& identity);
+  };
+  Identified files_by_identity_, folders_by_identity_;
   size_t count_ = 0;
 };
 
