@@ -389,9 +389,7 @@ std::optional<fs::path> find_in_other_place(UndoContext& context, const std::str
     }
   }
   const auto place = context.known_places->find(identity);
-  return place == context.known_places->end() || identity_of(place->second) != identity
-             ? std::nullopt
-             : std::optional<fs::path>(place->second);
+  return place == context.known_places->end() ? std::nullopt : std::optional<fs::path>(place->second);
 }
 
 }  // namespace
