@@ -343,8 +343,7 @@ TraceOutcome search_everywhere(UndoContext& context, int step, const auto& searc
   }
   if (!found) return {};
   const fs::path last = lines.target(lines.last_step(own.item));
-  const bool is_near = lies_in(*found, near) || is_in_renamed(last.parent_path(), *found) ||
-                       *found == own.to;  // To which its run had led, outside.
+  const bool is_near = lies_in(*found, near) || is_in_renamed(last.parent_path(), *found);
   return {is_near ? Kind::kFound : Kind::kOutside, *found};
 }
 
