@@ -431,11 +431,8 @@ bool was_taken_out(const UndoContext& context, int step) {
   const std::vector<int>& steps = lines.steps_of(item);
   for (auto each = std::ranges::lower_bound(steps, step); each != steps.end(); ++each) {
     const auto next = std::next(each);
-    const bool is_last = next == steps.end();
-    const FileLines::Place place = is_last ? lines.lies(item) : lines.home_place(*next);
-    if (place.folder == lines.target_place(*each).folder || lies_in(lines.path(place), near)) continue;
-    if (is_last ? lines.renamed_folders().contains(item) : lines.at(*next).from != lines.at(*each).to)
-      return true;
+    const FileLines::Place place = next == steps.end() ? lines.lies(item) : lines.home_place(*next);
+    if (place.folder != lines.target_place(*each).folder && !lies_in(lines.path(place), near)) return true;
   }
   return false;
 }
