@@ -71,7 +71,7 @@ std::optional<Sentence> reason_to_stay(Database& db, const FileLines& lines, con
 }
 
 Sentence describe(const FileChange& change) {
-  if (!change.recorded_size || change.content_changed) return kHasOtherContents;
+  if (change.content_changed) return kHasOtherContents;
   return {kHasOtherSize,
           {{"before", std::max<int64_t>(*change.recorded_size, 0)}, {"now", change.current_size}}};
 }

@@ -138,7 +138,7 @@ void tell(PreflightResult& result, Database& db, const UndoContext& context) {
       is_way_out_told = true;
       result.warnings.push_back({kTakenByOtherSort, {{"place", way.home}}});
     }
-    if (way.end == WayBack::End::kStays && !then.empty() && place != then && !place.empty()) {
+    if (way.end == WayBack::End::kStays && !then.empty() && place != then) {
       result.warnings.push_back({kStaysInFolder, {{"file", place.native()}, {"place", then.native()}}});
     }
   }
