@@ -127,10 +127,7 @@ void add_check_commands(CommandTable& table) {
 
 void add_list_commands(CommandTable& table) {
   table.task("get_sort_history", {"db", "limit", "offset", "search", "order"}, get_sort_history);
-  table.task("get_session_details", {"db", "sessionId", "findsFiles"},
-             [](Database& db, std::string session_id, std::optional<bool> finds_files) {
-               return get_session_details(db, session_id, finds_files.value_or(false));
-             });
+  table.task("get_session_details", {"db", "sessionId", "findsFiles"}, get_session_details);
   table.task("get_file_history", {"db", "fileName"}, get_file_history);
   table.task("get_file_history_by_path", {"db", "filePath"}, get_file_history_by_path);
   table.disk_task("find_file_moves", {"db", "query", "limit"}, find_file_moves)

@@ -349,17 +349,17 @@ SortHistory get_sort_history(Database& db, std::optional<uint32_t> limit, std::o
           .offset = page.offset};
 }
 
-SessionDetails get_session_details(Database& db, const std::string& session_id, bool finds_files) {
+SessionDetails get_session_details(Database& db, const std::string& session_id,
+                                   std::optional<bool> finds_files) {
   return read_history("Failed to get session details", [&] {
     SessionDetails details{.session_id = session_id, .operations = {}};
     for (FileOperation& row : list_moved_things(db, session_id))
       details.operations.push_back({std::move(row)});
     details.operation_count = details.operations.size();
-    std::unordered_map<std::string, Sentence> reasons;
-    for (auto& [row, reason] : why_they_stay(db, session_id))
-      reasons.emplace(std::move(row), std::move(reason));
+    const Reasons told = why_they_stay(db, session_id);
+    std::unordered_map<std::string, Sentence> reasons(told.begin(), told.end());
     for (SessionOperation& row : details.operations) row.why_it_stays = reasons[row.operation.id];
-    if (finds_files) find_files(db, session_id, details.operations);
+    if (finds_files == true) find_files(db, session_id, details.operations);
     return details;
   });
 }

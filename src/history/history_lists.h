@@ -39,7 +39,8 @@ struct SessionDetails {
   static const json::Record record;
 };
 // Files that aren't where the ledger has them are looked for in the folder that was sorted.
-SessionDetails get_session_details(Database& db, const std::string& session_id, bool finds_files = false);
+SessionDetails get_session_details(Database& db, const std::string& session_id,
+                                   std::optional<bool> finds_files = false);
 
 struct FileHistory {
   std::string file_name;
