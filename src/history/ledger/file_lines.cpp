@@ -163,7 +163,6 @@ int FileLines::add(Step step, std::optional<Item> item) {
     put_folder(*guest, std::string(folder));
     if (thing.own_place == thing.place) thing.own_place.reset();
   }
-  if (step.by != By::kRun) let_removed_come_back(session, step);
   note_folders(session, step);
   const size_t known = things_.size();
   const Place to = place_at(step.to);
@@ -421,37 +420,6 @@ std::optional<FileLines::Item> FileLines::renamed_to(std::string_view path, cons
     if (is_it && std::ranges::count(folders_above(place.folder), *folder) == 0) return folder;
   }
   return std::nullopt;
-}
-
-// An undo makes those folders anew out of which its run had taken the thing, wherever they belong by then.
-void FileLines::let_removed_come_back(const Session& session, const Step& undo) {
-  Item folder = kRoot;
-  for (int each = things_[undo.item].top; each != kNone; each = steps_[each].before) {
-    if (session.parent.empty() || steps_[each].session == session.parent) folder = steps_[each].from_folder;
-    if (undo.by == By::kRevert && steps_[each].from == undo.to) break;  // Where the person wanted it.
-  }
-  std::string_view path = undo.to;
-  std::vector<std::pair<Item, std::string>> back;
-  for (; things_[folder].removed; folder = things_[folder].place.folder) {
-    path = path.substr(0, path.rfind('/'));
-    if (name_in(path) != things_[folder].place.name) return;
-    if (const auto there = look_up(folders_, std::string(path))) {  // Which stands in for it.
-      const auto made = session.made_again.find(std::string(path));
-      const std::string* own = things_[*there].identity;
-      const bool was_gone =
-          there != folder && made != session.made_again.end() && own && *own != made->second;
-      if (!was_gone) return;
-      const Place place = things_[*there].place;  // A person had removed it.
-      leave(*there);
-      add_thing(place, true);
-      return;
-    }
-    back.emplace_back(folder, path);
-  }
-  if (back.empty()) return;
-  const auto around = look_up(folders_, std::string(path.substr(0, path.rfind('/'))));
-  if (around && around != folder) return;  // It stands in for one that a run had made anew for a while.
-  for (const auto& [item, place] : back | std::views::reverse) put_folder(item, place);
 }
 
 // Also by a name that a person has given to it. Adds none.

@@ -269,7 +269,6 @@ class FileLines {
   void find_renamed_folders(Database& db, const FoundFolders& found);
   std::string end_of_run(int step, const std::string& born) const;
   Item let_renamed_leave(Item folder);
-  void let_removed_come_back(const Session& session, const Step& undo);
   std::optional<Item> renamed_to(std::string_view path, const Place& place) const;
 
   Places& places(bool is_folder) { return is_folder ? folders_ : files_; }
