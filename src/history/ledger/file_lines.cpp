@@ -450,10 +450,7 @@ std::optional<FileLines::Item> FileLines::moved_by_hand(const Step& step) {
     const auto own = left_places_.find(place_in(*folder, step.to));
     if (own != left_places_.end()) left = &own->second;
   }
-  if (!left) {  // Or a folder that an undo had made again in one that stood in for its own.
-    const auto gone = step.is_folder ? look_up(folders_, step.to) : std::nullopt;
-    return gone && things_[*gone].removed ? gone : std::nullopt;
-  }
+  if (!left) return std::nullopt;
   std::optional<Item> equal, own;  // One run may have taken several files from one place.
   for (const int number : *left) {
     const Step& each = steps_[number];
@@ -597,9 +594,6 @@ void FileLines::follow_marks() {
   for (auto& [_, session] : sessions_) {
     for (const auto& [path, all] : std::exchange(session.made_folders, {})) {
       for (const Made& made : all) {
-        const std::string* identity = things_[made.folder].identity;
-        const bool is_last = &made == &all.back();  // That one it has made, whatever had its name before.
-        if (!is_last && identity && was_born_before(*identity, made.fate.made_after)) continue;
         things_[made.folder].was_made = true;
         std::vector<Fate>& fates = things_[made.folder].fates;
         fates.insert(std::ranges::upper_bound(fates, made.fate.step, {}, &Fate::step), made.fate);
@@ -928,9 +922,7 @@ void FileLines::note_folders(Session& session, const Step& step) {
         item = add_thing(place, true);
       }
       const bool is_new = item >= known || things_[item].removed || (is_again && step.by == By::kRun);
-      const bool is_other = !made->second.empty() && made->second.back().folder != item &&
-                            things_[item].steps.empty() && !was_just_met;
-      if (!is_new && !is_other && !made->second.empty()) continue;
+      if (!is_new && !made->second.empty()) continue;
       std::erase_if(made->second, [](const Made& each) { return !each.is_sure; });
       const Fate fate{.session = step.session,
                       .step = count(),
