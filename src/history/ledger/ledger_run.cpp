@@ -342,8 +342,9 @@ void LedgerRun::take_fingerprints(Group& group, const Run& run) {
   constexpr size_t kThreads = 4;
   const auto take_fingerprint = [&](size_t i) {
     Row& row = group.rows[i];
-    if (row.is_folder && !row.result) row.operation.file_hash = text_of(sample_folder(row.move.from));
-    if (row.result || !row.operation.file_size || row.operation.file_hash) return;
+    if (row.result) return;
+    if (row.is_folder) row.operation.file_hash = text_of(sample_folder(row.move.from));
+    if (!row.operation.file_size || row.operation.file_hash) return;
     if (run.stopped() && !row.move.goes_along) return;
     if (const auto fingerprint = file_content_fingerprint(row.move.from)) {
       row.operation.file_size = fingerprint->size;
@@ -438,17 +439,15 @@ void LedgerRun::write_ahead(Group& group) {
   const auto is_first_in_folder = [&](const fs::path& file) {
     return seen.insert(std::string_view(file.native()).substr(0, file.native().rfind('/'))).second;
   };
-  const Row* first = nullptr;
   for (const Row& row : group.rows) {
     if (row.result) continue;
-    if (!first) first = &row;
     if (is_first_in_folder(row.move.from)) files.push_back(row.move.from);
     if (!is_first_in_folder(row.target)) continue;
     files.push_back(row.target);
     if (folder_.empty()) note_again(row.target.parent_path());
     for (const fs::path& missing : missing_folders(row.target.parent_path())) folders.push_back(missing);
   }
-  if (!first) return;
+  if (files.empty()) return;
   try {
     RenamedFolders renamed = find_renamed_folders(db_, files);
     for (auto& [_, identity] : renamed) identity = note_of("", identity);
