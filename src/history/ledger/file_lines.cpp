@@ -22,6 +22,12 @@ namespace {
 constexpr FileLines::Item kRoot = 0;
 constexpr FileLines::Item kOtherSystem = 1;
 
+template <class Map, class Key>
+std::optional<typename Map::mapped_type> value_at(const Map& map, const Key& key) {
+  const auto found = map.find(key);
+  return found == map.end() ? std::nullopt : std::optional(found->second);
+}
+
 }  // namespace
 
 FileLines::FileLines() {
@@ -95,10 +101,8 @@ FileLines FileLines::read(const Connection& db, const FolderNames& names, const 
   };
   each_operation(db, [&](FileOperation row) {
     let_replaced_leave(row.created_at);
-    const auto own = lines.sessions_.find(row.session_id);
-    const auto is_over = [&](const auto& undo) {
-      return undo.first <= row.created_at && (own == lines.sessions_.end() || undo.second != &own->second);
-    };
+    const Session* own = &lines.sessions_[row.session_id];
+    const auto is_over = [&](const auto& undo) { return undo.first <= row.created_at && undo.second != own; };
     for (; !undos.empty() && is_over(*undos.begin()); undos.erase(undos.begin()))
       lines.see_empty_ones(*undos.begin()->second);
     const bool is_undo = row.operation_type == "undo_move";
@@ -132,7 +136,7 @@ FileLines FileLines::read(const Connection& db, const FolderNames& names, const 
   return lines;
 }
 
-int FileLines::add(Step step, std::optional<Item> item) {
+void FileLines::add(Step step) {
   const int number = static_cast<int>(steps_.size());
   const auto own = sessions_.try_emplace(std::string(step.session)).first;
   step.session = running_ = own->first;
@@ -143,7 +147,7 @@ int FileLines::add(Step step, std::optional<Item> item) {
   take_notes(session, step.created_at);
   meet_folders(session, step);
   Place from = place_at(step.from);
-  step.item = item ? *item : item_that_leaves(step, from);
+  step.item = item_that_leaves(step, from);
   if (step.is_folder && things_[step.item].place != from) {  // A person had put it there.
     put_folder(step.item, step.from);
     from = things_[step.item].place;
@@ -194,7 +198,6 @@ int FileLines::add(Step step, std::optional<Item> item) {
   steps_.push_back(std::move(step));
   by_id_.emplace(steps_.back().id, number);
   running_ = {};
-  return number;
 }
 
 void FileLines::identify(Item item, std::string_view identity) {
@@ -402,8 +405,8 @@ FileLines::Item FileLines::let_renamed_leave(Item folder) {
   if (!is_elsewhere) return folder;
   const Place place = things_[folder].place;
   leave(folder);
-  const auto other = folders_.find(place);
-  return other == folders_.end() ? add_thing(place, true) : other->second;
+  const auto other = value_at(folders_, place);
+  return other ? *other : add_thing(place, true);
 }
 
 // The folder that a person had put there by now.
@@ -415,8 +418,7 @@ std::optional<FileLines::Item> FileLines::renamed_to(std::string_view path, cons
                            (renamed.last_seen >= 0 && steps_[renamed.last_seen].session == running_);
     if (is_in_use) continue;  // It was there a moment ago.
     // The one around them may have moved as well.
-    const bool is_it = renamed.path == path || (things_[*folder].place.folder == place.folder &&
-                                                place_in(place.folder, renamed.path) == place);
+    const bool is_it = renamed.path == path || things_[*folder].place.folder == place.folder;
     if (is_it && std::ranges::count(folders_above(place.folder), *folder) == 0) return folder;
   }
   return std::nullopt;
@@ -429,8 +431,8 @@ std::optional<FileLines::Item> FileLines::folder_by_any_name(const std::string& 
       path.starts_with('/') ? folder_by_any_name(path.substr(0, path.rfind('/'))) : std::nullopt;
   if (!around) return std::nullopt;
   const Place place = place_in(*around, path);
-  const auto found = folders_.find(place);
-  return found == folders_.end() ? renamed_to(path, place) : std::optional(found->second);
+  const auto found = value_at(folders_, place);
+  return found ? found : renamed_to(path, place);
 }
 
 // An undo has found a file where nothing had put it. It is one that a run had taken from where it goes now.
@@ -441,8 +443,7 @@ std::optional<FileLines::Item> FileLines::moved_by_hand(const Step& step) {
     left_[each.from].push_back(left_known_);
     left_places_[home_place(left_known_)].push_back(left_known_);
   }
-  const auto session = sessions_.find(step.session);
-  const std::string parent = session == sessions_.end() ? "" : session->second.parent;
+  const std::string& parent = sessions_.find(step.session)->second.parent;
   const std::vector<int>* left = nullptr;
   if (const auto found = left_.find(step.to); found != left_.end()) {
     left = &found->second;
@@ -545,13 +546,11 @@ bool FileLines::lies_in(Item folder, Item outer) const {
 }
 
 std::optional<FileLines::Item> FileLines::file_with(const std::string& identity) const {
-  const auto found = files_by_identity_.find(identity);
-  return found == files_by_identity_.end() ? std::nullopt : std::optional(found->second);
+  return value_at(files_by_identity_, identity);
 }
 
 std::optional<FileLines::Item> FileLines::folder_with(std::string_view identity) const {
-  const auto found = folders_by_identity_.find(identity);
-  return found == folders_by_identity_.end() ? std::nullopt : std::optional(found->second);
+  return value_at(folders_by_identity_, identity);
 }
 
 void FileLines::put(Item item, const Place& place) {
@@ -656,8 +655,7 @@ void FileLines::follow_marks() {
 }
 
 std::optional<int> FileLines::find(std::string_view id) const {
-  const auto found = by_id_.find(id);
-  return found == by_id_.end() ? std::nullopt : std::optional(found->second);
+  return value_at(by_id_, id);
 }
 
 bool FileLines::only_renames(int step) const {
@@ -746,12 +744,11 @@ std::optional<FileLines::Item> FileLines::look_up(const Places& places, const st
   if (parts.empty()) return std::nullopt;
   Item folder = kRoot;
   for (size_t i = 1; i + 1 < parts.size(); ++i) {
-    const auto next = folders_.find({folder, std::string(parts[i].text)});
-    if (next == folders_.end()) return std::nullopt;
-    folder = next->second;
+    const auto next = value_at(folders_, Place{folder, std::string(parts[i].text)});
+    if (!next) return std::nullopt;
+    folder = *next;
   }
-  const auto found = places.find({folder, std::string(parts.back().text)});
-  return found == places.end() ? std::nullopt : std::optional(found->second);
+  return value_at(places, Place{folder, std::string(parts.back().text)});
 }
 
 bool FileLines::has_standing_steps(Item item) const {
@@ -796,7 +793,7 @@ void FileLines::mark(const std::vector<int>& steps, bool undone) {
 }
 
 std::string FileLines::path(Item folder) const {
-  return folder == kRoot ? "/" : path(things_[folder].place);
+  return path(things_[folder].place);
 }
 
 std::string FileLines::path(const Place& place) const {
@@ -814,21 +811,18 @@ std::vector<fs::path> FileLines::left_folders(const std::vector<int>& steps) con
   std::set<Item> folders;
   for (const int step : steps) {
     for (const Item folder : folders_above(steps_[step].to_folder)) {
-      const auto there = folders_.find(things_[folder].place);  // Another one may have its place.
-      const bool stays =
-          has_standing_steps(folder) || (there != folders_.end() && has_standing_steps(there->second));
+      const auto there = value_at(folders_, things_[folder].place);  // Another one may have its place.
+      const bool stays = has_standing_steps(folder) || (there && has_standing_steps(*there));
       if (things_[folder].was_made && !stays) folders.insert(folder);
     }
     const Item item = steps_[step].item;  // One that has stayed, empty, until its own move was undone.
-    const auto there = folders_.find(things_[item].place);
-    const bool is_there = there != folders_.end() && there->second == item;
+    const bool is_there = value_at(folders_, things_[item].place) == item;
     if (is_there && things_[item].was_made && !has_standing_steps(item)) folders.insert(item);
   }
+  const auto is_removed = [&](const Fate& fate) { return fate.removed && stands(fate.session); };
   const auto is_back = [&](Item folder) {  // The person's own, that an undone run had removed.
     const std::vector<Fate>& fates = things_[folder].fates;
-    return !fates.empty() && fates.front().removed && std::ranges::none_of(fates, [&](const Fate& fate) {
-      return fate.removed && stands(fate.session);
-    });
+    return fates.front().removed && std::ranges::none_of(fates, is_removed);
   };
   std::vector<fs::path> paths;
   for (const Item folder : folders) {
@@ -847,8 +841,8 @@ bool FileLines::is_older_than_its_runs(Item folder, const fs::path& path) const 
 }
 
 bool FileLines::has_lost_place(Item folder) const {
-  const auto there = folders_.find(things_[folder].place);
-  return there != folders_.end() && there->second != folder;
+  const auto there = value_at(folders_, things_[folder].place);
+  return there && there != folder;
 }
 
 std::set<FileLines::Item> FileLines::renamed_folders() const {
@@ -880,12 +874,12 @@ FileLines::Place FileLines::place_at(std::string_view path) {
 
 FileLines::Item FileLines::folder_at(std::string_view path) {
   if (path.empty()) return kRoot;
-  if (const auto known = known_folders_.find(path); known != known_folders_.end()) return known->second;
+  if (const auto known = value_at(known_folders_, path)) return *known;
   const Place place = place_at(path);
-  const auto found = folders_.find(place);
-  const auto renamed = found == folders_.end() ? renamed_to(path, place) : std::nullopt;
+  const auto there = value_at(folders_, place);
+  const auto renamed = there ? std::nullopt : renamed_to(path, place);
   if (renamed) put(*renamed, place);
-  const Item folder = renamed ? *renamed : found == folders_.end() ? add_thing(place, true) : found->second;
+  const Item folder = there ? *there : renamed ? *renamed : add_thing(place, true);
   known_folders_.emplace(path, folder);
   return folder;
 }

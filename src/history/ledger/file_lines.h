@@ -84,8 +84,7 @@ class FileLines {
   FileLines();
   static FileLines read(Database& db, const FoundFolders& found = {});
 
-  // In the order in which files moved. `item` is known to whoever has just moved it. Answers its number.
-  int add(Step step, std::optional<Item> item = {});
+  void add(Step step);  // In the order in which files moved.
   // After the last row: sees by the marks of the rows what a person has moved.
   void follow_marks();
 
