@@ -213,26 +213,22 @@ void FileLines::identify(Item item, std::string_view identity) {
 
 FileLines::Item FileLines::item_that_leaves(const Step& step, const Place& from) {
   const Identities& identities = step.is_folder ? folders_by_identity_ : files_by_identity_;
-  if (const auto same = identities.find(step.identity); same != identities.end()) return same->second;
-  auto found = places(step.is_folder).find(from);
-  const std::string* other = found == places(step.is_folder).end() ? nullptr : identity(found->second);
-  if (step.is_folder && !step.identity.empty() && other) {  // If that one is elsewhere, it is another one.
-    let_renamed_leave(found->second);
-    found = folders_.find(from);
-  }
-  const bool is_known = found != places(step.is_folder).end();
+  if (const auto same = value_at(identities, step.identity)) return *same;
+  auto there = value_at(places(step.is_folder), from);
+  // If that one is elsewhere, it is another one.
+  if (there && step.is_folder && !step.identity.empty()) there = let_renamed_leave(*there);
   const auto goes_home = [&] {  // Edited since, but it is the one that a run had taken from there.
-    return std::ranges::any_of(things_[found->second].steps, [&](int each) {
+    return std::ranges::any_of(things_[*there].steps, [&](int each) {
       return steps_[each].by == By::kRun && steps_[each].from == step.to;
     });
   };
   // A person may have put another file there, which went to its own home.
-  const bool is_it = is_known && (step.is_folder || step.hash.empty() ||
-                                  steps_[last_step(found->second)].hash == step.hash || goes_home());
+  const bool is_it = there && (step.is_folder || step.hash.empty() ||
+                               steps_[last_step(*there)].hash == step.hash || goes_home());
   if (step.by != By::kRun && !is_it) {
     if (const auto item = moved_by_hand(step)) return *item;
   }
-  return is_known ? found->second : add_thing(from, step.is_folder);
+  return there ? *there : add_thing(from, step.is_folder);
 }
 
 // When a run goes on, its rows may lead to other folders than before, though these have the same names.
@@ -272,8 +268,7 @@ void FileLines::meet_folder(Session& session, std::string_view path) {
   const auto& [name, identity] = *met;
   auto folder = folder_with(identity);
   if (folder && look_up(folders_, name) != folder) put_seen_folder(*folder, name);
-  if (!folder) folder = folder_at(name);
-  if (!folder_with(identity)) folder = let_renamed_leave(*folder);
+  if (!folder) folder = let_renamed_leave(folder_at(name));
   see_folder(*folder, identity);
   session.met_by[name] = count();
   session.met_folders.erase(met);
@@ -444,13 +439,9 @@ std::optional<FileLines::Item> FileLines::moved_by_hand(const Step& step) {
     left_places_[home_place(left_known_)].push_back(left_known_);
   }
   const std::string& parent = sessions_.find(step.session)->second.parent;
-  const std::vector<int>* left = nullptr;
-  if (const auto found = left_.find(step.to); found != left_.end()) {
-    left = &found->second;
-  } else if (const auto folder = folder_by_any_name(step.to.substr(0, step.to.rfind('/')))) {
-    const auto own = left_places_.find(place_in(*folder, step.to));
-    if (own != left_places_.end()) left = &own->second;
-  }
+  auto left = value_at(left_, step.to);
+  const auto folder = left ? std::nullopt : folder_by_any_name(step.to.substr(0, step.to.rfind('/')));
+  if (folder) left = value_at(left_places_, place_in(*folder, step.to));
   if (!left) return std::nullopt;
   std::optional<Item> equal, own;  // One run may have taken several files from one place.
   for (const int number : *left) {
@@ -905,8 +896,8 @@ void FileLines::note_folders(Session& session, const Step& step) {
       const bool was_just_met = met != session.met_by.end() && met->second == count();
       const bool is_again = session.made_again.contains(std::string(folder));
       const bool is_first = made->second.empty() || is_again;
-      if (is_first && met == session.met_by.end()) let_renamed_leave(folder_at(folder));
       Item item = folder_at(folder);
+      if (is_first && met == session.met_by.end()) item = let_renamed_leave(item);
       // It was moved there, or a person has renamed the one that the run makes. Else that is as good as this.
       const bool is_gone =
           things_[item].removed && (old_names_.contains(folder) || !things_[item].steps.empty());
