@@ -39,6 +39,8 @@ namespace quorva {
 namespace fs = std::filesystem;
 namespace {
 
+using Rows = std::vector<FileOperation>;
+
 enum class Moved { kNo, kYes, kUnknown };
 
 Moved has_moved(const FileOperation& row) {
@@ -82,7 +84,7 @@ void clean_up_after(std::span<const FileOperation> planned) {
                                     parse_time(begun->created_at).value_or(WallTime())));
 }
 
-bool is_of_undo(const std::vector<FileOperation>& rows) {
+bool is_of_undo(const Rows& rows) {
   return !rows.empty() &&
          (rows.back().operation_type == "undo_move" || rows.back().operation_type == "revert_move");
 }
@@ -95,8 +97,6 @@ bool has_stayed(const FileOperation& row, Moved moved, bool is_of_undo) {
   const bool is_target_there = file_facts(fs::path(row.target_path).parent_path()).has_value();
   return is_source_there == is_target_there ? is_of_undo : is_target_there;
 }
-
-using Rows = std::vector<FileOperation>;
 
 // Folders near there. Nobody waits long for them at the start.
 FoundFolders find_folders(fs::path near) {
@@ -192,7 +192,7 @@ std::optional<int> first_undone(const FileLines& lines, FileLines::Item item, co
 // Files and folders step aside for others, also a file for the folder of its name into which it goes then.
 // Nobody wants to find "taxes (moving)", so they get their names back, unless their places are taken or gone
 // by now. Then what an undo moves goes home. If not even that place is free, it gets a name that may stay.
-void end_exchanges(Database& db, const std::string& session, const std::vector<FileOperation>& rows) {
+void end_exchanges(Database& db, const std::string& session, const Rows& rows) {
   const auto may_be_aside = [](const FileOperation& row) {
     return row.target_path.find("(moving", row.target_path.rfind('/')) != std::string::npos &&
            row.operation_type != "folder_move";  // So a person has called it.
@@ -235,7 +235,7 @@ void end_exchanges(Database& db, const std::string& session, const std::vector<F
 }
 
 // The run tells the index about its moves only at its end.
-std::vector<MovedItem> moved_items(const std::vector<FileOperation>& rows) {
+std::vector<MovedItem> moved_items(const Rows& rows) {
   std::unordered_set<std::string_view> targets;
   for (const FileOperation& row : rows) targets.insert(row.target_path);
   std::vector<MovedItem> items;
@@ -269,7 +269,7 @@ std::vector<int> past_of_renamed(const FileLines& lines, int undo, const std::st
 }
 
 // An undo marks what it has put back while others still move, so the last marks may be missing.
-void settle_what_is_back(Database& db, const std::vector<FileOperation>& rows) {
+void settle_what_is_back(Database& db, const Rows& rows) {
   if (!is_of_undo(rows)) return;
   const FileLines lines = FileLines::read(db);
   std::vector<int> steps;
@@ -304,7 +304,7 @@ void settle_what_is_back(Database& db, const std::vector<FileOperation>& rows) {
 }
 
 void recover(Database& db, const std::string& session) {
-  std::vector<FileOperation> rows = list_session_operations(db, session);
+  Rows rows = list_session_operations(db, session);
   const auto bookmark = Bookmark(db, session).read();
   const std::vector<std::string> dropped = drop_planned_moves(db, rows, bookmark);
   const std::vector<std::string> gone = remove_empty_folders(db, session);
