@@ -96,8 +96,8 @@ struct LedgerRun::Row {
   const LedgerMove& move;
   fs::path target;
   bool is_folder = false;
-  PendingFileOperation operation;
-  std::optional<LedgerMoveResult> result;  // Known already, when nothing is going to move.
+  PendingFileOperation operation = {};
+  std::optional<LedgerMoveResult> result = {};  // Known already, when nothing is going to move.
 };
 
 // Moves whose rows are written together, because none depends on another.
@@ -373,7 +373,7 @@ std::optional<fs::path> LedgerRun::free_name(const LedgerMove& move, const Group
 }
 
 LedgerRun::Row LedgerRun::plan(const LedgerMove& move, Group& group) {
-  Row row{.move = move, .target = move.to, .is_folder = false, .operation = {}, .result = {}};
+  Row row{.move = move, .target = move.to};
   const auto known = [&](LedgerMoveResult result) {
     row.result = std::move(result);
     return row;
