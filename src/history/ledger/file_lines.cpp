@@ -470,7 +470,8 @@ int FileLines::top_after(const Thing& thing, const Step& step) const {
   bool are_undone = true;  // It may have lain there more than once. Then their marks tell.
   for (int each = thing.top; each != kNone; each = steps_[each].before) {
     are_undone = are_undone && steps_[each].undone;
-    const bool has_new_name = step.is_folder && steps_[each].from_folder == step.to_folder;  // By a person.
+    const bool has_new_name =  // By a person.
+        step.is_folder && steps_[each].from_folder == step.to_folder && !step.waits();
     const bool is_back = is_back_at(steps_[each].from) || is_back_at(home(each));
     if (is_back && (!top || are_undone)) top = steps_[each].before;
     if (has_new_name && (!top_of_renamed || are_undone)) top_of_renamed = steps_[each].before;
@@ -643,6 +644,10 @@ void FileLines::follow_marks() {
     thing.top = top;
     thing.last_seen = last_seen;
   }
+}
+
+bool FileLines::Step::waits() const {
+  return name_in(to) != name && name_in(to).find(" (moving") != to.npos;
 }
 
 std::optional<int> FileLines::find(std::string_view id) const {

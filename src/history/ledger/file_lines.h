@@ -78,6 +78,7 @@ class FileLines {
     bool was_left_standing = false;  // By an earlier version, though its file had gone back.
 
     bool stands() const { return by == By::kRun && !undone; }
+    bool waits() const;  // For its place, as "taxes (moving)". No person has called it so.
   };
   static constexpr int kNone = -1;
 

@@ -35,7 +35,8 @@ void AfterUndo::leave_later_names(const std::vector<int>& steps) {
   for (const auto& [item, first] : first_steps_) {
     std::unordered_set<std::string_view> movers = undone;
     for (const int step : lines_.steps_of(item)) {
-      if (!lines_.only_renames(step)) movers.insert(lines_.at(step).session);
+      const FileLines::Step& own = lines_.at(step);
+      if (!lines_.only_renames(step) || own.waits()) movers.insert(own.session);
     }
     for (const int step : lines_.steps_of(item)) {
       if (step > first && stands(step) && !movers.contains(lines_.at(step).session))
@@ -113,11 +114,17 @@ Place AfterUndo::home(Item item, const std::optional<Place>& now) const {
   std::vector<Place> homes;  // Before each step.
   bool was_undone = false, goes_back = false;
   int last_step = FileLines::kNone;
+  const auto has_waited_as = [&](std::string_view name) {
+    return std::ranges::any_of(steps, [&](int step) {
+      return lines_.at(step).waits() && FileLines::name_in(lines_.at(step).to) == name;
+    });
+  };
   const auto find_at = [&](const Place& place, int before) {  // A person may have moved or renamed it.
     if (place == last) return;
     if (!goes_back) {  // If it only has another name, its folder may still stand in for its own.
       home = {place.folder == last.folder ? home.folder : place.folder, place.name};
-    } else if (now && place.name != last.name && !has_put_another(place, item, before)) {
+    } else if (now && place.name != last.name && !has_waited_as(place.name) &&
+               !has_put_another(place, item, before)) {
       home.name = place.name;
     }
   };

@@ -321,24 +321,100 @@ TEST_F(RecoveryTest, NoFileKeepsTheNameThatItHadWhileOthersChangedPlaces) {
   }
 }
 
+// Before the next start, a person may drag away what was waiting for its place, or give it a name of their
+// own.
+TEST_F(RecoveryTest, TheNameThatAThingHadWhileItWaitedIsNeverThePersons) {
+  const struct {
+    const char *first, *second;  // They have changed places, and their names.
+    fs::path to;                 // Where the one that waits is put.
+    const char* own_name = "";   // Without one it keeps the name that it had while it waited.
+    bool puts_everything_back = false;
+    int kills = 1;
+  } kCases[] = {
+      {"a.txt", "b.txt", "z"},
+      {"a.txt", "b.txt", "z", "mine"},
+      {"x/a.txt", "y/b.txt", "x"},
+      {"x/a.txt", "y/b.txt", "y"},
+      {"x/a.txt", "y/b.txt", "z", "", true, 2},
+      {"a", "b", "z"},
+      {"a", "b", "z", "", true, 2},
+      {"a", "b", "z", "mine"},
+      {"a", "b", "z", "mine", true},
+      {"x/a", "y/b", "x"},
+      {"x/a", "y/b", "y"},
+      {"x/a", "y/b", "z", "", true},
+  };
+  const auto waiting = [&]() -> fs::path {
+    for (const auto& entry : fs::recursive_directory_iterator(folder)) {
+      if (entry.path().filename().native().find("(moving") != std::string::npos) return entry.path();
+    }
+    return {};
+  };
+  for (const auto& [first, second, to, own_name, puts_everything_back, kills] : kCases) {
+    for (int step = 1;; ++step) {
+      SCOPED_TRACE(fmt::format("{} and {}, to {}/{}, step {}", first, second, to.native(), own_name, step));
+      fs::remove_all(folder);
+      const bool are_folders = fs::path(first).extension().empty();
+      for (const std::string name : {first, second}) put(are_folders ? name + "/1" : name, name);
+      for (const char* other : {"x/1", "y/1", "z/1"}) put(other, other);
+      std::vector<std::string> before = tree();
+      const std::string session =
+          sort({{first, "t"}, {second, first}, {"t", second}}, are_folders ? "folder_move" : "move");
+      const auto put_back = [&](Database& own) {
+        if (!puts_everything_back) return void(rollback_session_via_undo(own, session));
+        UndoContext context = undo_search_roots({}, {});
+        restore_everything_sweep(own, {}, context);
+      };
+      bool died = false, has_own_name = false;
+      for (int kill = 0; kill < kills && list_undoable_sessions(db); ++kill) {
+        died = dies_at(step, {}, [&] { put_back(*Database::open(sandbox_ / "quorva.db", {})); }) || died;
+        const fs::path place = waiting();
+        has_own_name = has_own_name || (!place.empty() && *own_name);
+        const fs::path name = *own_name ? own_name : place.filename();
+        if (!place.empty()) move_by_hand(short_path(place), to / name);
+        start_again();
+      }
+      if (list_undoable_sessions(db)) put_back(*db);
+      if (has_own_name) {
+        for (std::string& each : before) {
+          if (each.starts_with(second)) each.replace(0, strlen(second), own_name);
+        }
+      }
+      EXPECT_THAT(tree(), testing::UnorderedElementsAreArray(before));
+      EXPECT_FALSE(list_undoable_sessions(db));
+      Connection(db).batch("DELETE FROM sort_sessions");
+      if (died) continue;
+      EXPECT_GT(step, 10);
+      break;
+    }
+  }
+}
+
 TEST_F(RecoveryTest, NoFileKeepsTheNameThatItHadWhileItMadeRoomForAFolder) {
-  for (int step = 1;; ++step) {
-    SCOPED_TRACE(step);
-    fs::remove_all(folder);
-    for (const char* file : {"taxes", "bill"}) put(file, file);
-    const std::vector<std::string> before = tree();
-    const bool died = dies_at(step, {}, [&] {
-      sort(*Database::open(sandbox_ / "quorva.db", {}),
-           {{"taxes", "taxes (moving)"}, {"taxes (moving)", "taxes/taxes"}, {"bill", "taxes/bill"}});
-    });
-    start_again();
-    EXPECT_THAT(tree(), testing::Each(testing::Not(testing::HasSubstr("(moving"))));
-    if (const auto session = list_undoable_sessions(db)) undo(session->id);
-    EXPECT_EQ(tree(), before);
-    Connection(db).batch("DELETE FROM sort_sessions");
-    if (died) continue;
-    EXPECT_GT(step, 10);
-    break;
+  for (const bool is_dragged : {false, true}) {
+    for (int step = 1;; ++step) {
+      SCOPED_TRACE(fmt::format("{}, step {}", is_dragged ? "dragged" : "left there", step));
+      fs::remove_all(folder);
+      for (const char* file : {"x/taxes", "x/1", "y/1", "bill"}) put(file, file);
+      const std::vector<std::string> before = tree();
+      const std::string first = sort({{"x/taxes", "taxes"}});
+      const bool died = dies_at(step, {}, [&] {
+        sort(*Database::open(sandbox_ / "quorva.db", {}),
+             {{"taxes", "taxes (moving)"}, {"taxes (moving)", "taxes/taxes"}, {"bill", "taxes/bill"}});
+      });
+      if (is_dragged && fs::exists(folder / "taxes (moving)"))
+        move_by_hand("taxes (moving)", "y/taxes (moving)");
+      start_again();
+      if (!is_dragged) EXPECT_THAT(tree(), testing::Each(testing::Not(testing::HasSubstr("(moving"))));
+      undo(first);
+      EXPECT_THAT(tree(), testing::Contains("x/taxes: x/taxes"));
+      if (const auto session = list_undoable_sessions(db)) undo(session->id);
+      EXPECT_EQ(tree(), before);
+      Connection(db).batch("DELETE FROM sort_sessions");
+      if (died) continue;
+      EXPECT_GT(step, 10);
+      break;
+    }
   }
 }
 
