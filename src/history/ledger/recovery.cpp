@@ -16,6 +16,7 @@
 #include "base/bytes.h"
 #include "base/clock.h"
 #include "base/log.h"
+#include "base/paths.h"
 #include "db/ledger/file_operations.h"
 #include "db/ledger/session_history.h"
 #include "db/ledger/sort_sessions.h"
@@ -268,6 +269,35 @@ std::vector<int> past_of_renamed(const FileLines& lines, int undo, const std::st
   return past;
 }
 
+// Those that these steps had filled. The person may have renamed or moved one since, with others in it: these
+// are known by the time at which the run had made them.
+void remove_left_folders(const FileLines& lines, const std::vector<int>& steps) {
+  constexpr std::chrono::seconds kWhileMaking{10};
+  std::vector<fs::path> folders = lines.left_folders(steps);
+  std::multimap<fs::path, FileLines::Item> gone;  // By their names.
+  fs::path near;
+  for (const fs::path& folder : folders) {
+    const auto known = lines.folder_known_at(folder);
+    if (!known || lines.fates(*known).empty() || file_facts(folder.parent_path())) continue;
+    gone.emplace(folder.filename(), *known);
+    if (near.empty()) near = folder.parent_path();
+    while (!is_within(folder.native(), near.native())) near = near.parent_path();
+  }
+  const FoundFolders found = gone.empty() ? FoundFolders() : find_folders(near);
+  for (const auto& [_, place] : found.places) {
+    const auto [first, last] = gone.equal_range(fs::path(place).filename());
+    const auto birth = first == last ? std::nullopt : folder_birth(place);
+    const bool is_one =
+        birth && !lines.folder_known_at(place) && std::any_of(first, last, [&](const auto& each) {
+          const auto& fates = lines.fates(each.second);
+          return !fates.back().removed && !lines.is_older_than_its_runs(each.second, place) &&
+                 time_text(*birth - kWhileMaking) < fates.back().created_at;
+        });
+    if (is_one) folders.emplace_back(place);
+  }
+  remove_empty_parent_dirs(std::move(folders));
+}
+
 // An undo marks what it has put back while others still move, so the last marks may be missing.
 void settle_what_is_back(Database& db, const Rows& rows) {
   if (!is_of_undo(rows)) return;
@@ -300,7 +330,7 @@ void settle_what_is_back(Database& db, const Rows& rows) {
   }
   settle_file_operations(db, settled, told);
   let_file_operations_stand(db, standing);
-  remove_empty_parent_dirs(FileLines::read(db).left_folders(steps));  // As the marks are by now.
+  remove_left_folders(FileLines::read(db), steps);  // As the marks are by now.
 }
 
 void recover(Database& db, const std::string& session) {

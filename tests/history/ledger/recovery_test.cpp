@@ -212,6 +212,42 @@ TEST_F(RecoveryTest, HistoryTellsWhatMovedWhereverThePersonHasPutTheFoldersSince
   fs::remove_all(other_disk);
 }
 
+TEST_F(RecoveryTest, AFolderOfARunGoesThoughThePersonHasRenamedTheOneAroundIt) {
+  const Moves outer = {{"1", "Logs/1"}, {"2", "Logs/2"}},
+              inner = {{"3", "Logs/Texts/3"}, {"4", "Logs/Texts/4"}};
+  const struct {
+    bool puts_everything_back, are_inner_first;
+    const char* to;
+  } kCases[] = {{false, true, "Lagoon"}, {true, false, "Lagoon"}, {false, true, "elsewhere/Logs"}};
+  for (const auto& [puts_everything_back, are_inner_first, to] : kCases) {
+    for (int step = 1;; ++step) {
+      SCOPED_TRACE(fmt::format("{}, {}, {}, step {}", puts_everything_back ? "all back" : "undo",
+                               are_inner_first, to, step));
+      fs::remove_all(folder);
+      for (const char* file : {"1", "2", "3", "4", "elsewhere/x"}) put(file, file);
+      std::vector<std::string> expected = tree();
+      Moves moves = are_inner_first ? inner : outer;
+      std::ranges::copy(are_inner_first ? outer : inner, std::back_inserter(moves));
+      const std::string session = sort(moves);
+      const auto put_back = [&](Database& own) {
+        if (!puts_everything_back) return void(rollback_session_via_undo(own, session));
+        UndoContext context = undo_search_roots({}, {});
+        restore_everything_sweep(own, {}, context);
+      };
+      const bool died = dies_at(step, {}, [&] { put_back(*Database::open(sandbox_ / "quorva.db", {})); });
+      if (fs::exists(folder / "Logs")) move_by_hand("Logs", to);
+      start_again();
+      if (list_undoable_sessions(db)) put_back(*db);
+      if (fs::exists(folder / to)) expected.emplace_back(fmt::format("{}/", to));
+      EXPECT_THAT(tree(), testing::UnorderedElementsAreArray(expected));
+      Connection(db).batch("DELETE FROM sort_sessions");
+      if (died) continue;
+      EXPECT_GT(step, 10);
+      break;
+    }
+  }
+}
+
 // A person may do so while the files move. Then their moves fail one after another.
 TEST_F(RecoveryTest, WhatCouldNotMoveDoesNotCountAsMovedAfterAKill) {
   for (const size_t renamed_after : {0, 1, 3}) {
