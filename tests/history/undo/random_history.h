@@ -254,6 +254,20 @@ class RandomHistoryBase : public UndoTestBase {
     if (one == other && fs::exists(folder / to)) return;
     drag(one, to);
   }
+  // Before the next start: what a kill has left as "C (moving)".
+  void drag_what_waits() {
+    std::vector<std::string> waiting = folders();
+    std::ranges::copy(files(), std::back_inserter(waiting));
+    std::erase_if(waiting, [](const std::string& each) {
+      return each.find("(moving", each.rfind('/') + 1) == each.npos;
+    });
+    if (waiting.empty() || works_inside_) return;
+    const std::string into = one_of(folders()), name = fs::path(waiting.front()).filename();
+    if (!fs::exists(folder / into / name) && !is_within(into, waiting.front())) {
+      has_dragged_what_waits_ = true;
+      drag(waiting.front(), into + "/" + name);
+    }
+  }
   // Or they remove a folder that a run has emptied. With its files it comes back.
   bool remove_by_hand() {
     std::vector<std::string> empty = own_folders();
@@ -542,7 +556,7 @@ class RandomHistoryBase : public UndoTestBase {
     EXPECT_EQ(contents(), contents_);
     note_names_at_risk();
     for (const std::string& file : files()) {
-      EXPECT_FALSE(file.ends_with(" (moving)")) << "left halfway";
+      if (!has_dragged_what_waits_) EXPECT_FALSE(file.ends_with(" (moving)")) << "left halfway";
       const std::string home = home_of(read(file));
       if (is_restored_name(file, home) && fs::exists(folder / home)) came_beside_.insert(file);
     }
@@ -704,6 +718,7 @@ class RandomHistoryBase : public UndoTestBase {
               (has_died ? "" : "  which had ended before\n");
     fs::remove(sandbox_ / kLastWords);
     has_continued_ = has_continued_ || words.find("continue") != std::string::npos;
+    drag_what_waits();
     recover();
     note_made_again(others);
     const std::string run = "run " + std::to_string(++count_);
@@ -806,7 +821,7 @@ class RandomHistoryBase : public UndoTestBase {
     runs_.clear();
     count_ = 0;
     may_stop_ = true;
-    works_inside_ = has_continued_ = false;
+    works_inside_ = has_continued_ = has_dragged_what_waits_ = false;
     came_beside_.clear();
     have_first_names_.clear();
     have_either_name_.clear();
@@ -939,6 +954,7 @@ class RandomHistoryBase : public UndoTestBase {
   std::string answer_;     // ", beside what has their places": of the next undo, for a test that asks for it.
   bool is_dying_ = false;  // In a process of its own.
   bool works_inside_ = false;
+  bool has_dragged_what_waits_ = false;  // It has that name until the next undo.
   bool has_continued_ = false;
   quorva::Run run_;
   std::map<std::string, fs::perms> first_folders_;
