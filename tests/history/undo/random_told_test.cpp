@@ -184,10 +184,18 @@ class RandomToldTest : public RandomHistoryBase {
     const auto result = let_undo(id, answers);
     expect_only_replaced_are_gone(check, answers);
     if (!result || run_.stopped()) return;
+    // What another one makes room for goes home, too.
+    const bool may_be_freed = std::ranges::any_of(
+        answers, [](const ConflictResolution& answer) { return answer.action != UndoAction::kSkip; });
+    std::set<std::string> freed;
+    for (const FileOperation& row : list_session_operations(db, id)) {
+      if (may_be_freed && row.undone) freed.insert(row.id);
+    }
     uint32_t promised = 0;
     std::map<std::string, bool> go_back;  // Of all that the check tells, by identity.
     for (const PreflightEntry& each : check.operations) {
-      const bool is_to_go = goes_back(each, answers);
+      const bool was_freed = each.status == PreflightStatus::kConflict && freed.contains(each.operation_id);
+      const bool is_to_go = was_freed || goes_back(each, answers);
       promised += is_to_go && each.actual_location.value_or(each.recorded_target) != each.undo_destination;
       go_back[identity_of_row(id, each.operation_id)] = is_to_go;
     }
