@@ -166,7 +166,7 @@ void Undoing::find_what_is_unclear() {
 
 // --- Find ---
 
-// The steps have other numbers if the clock was wrong once.
+// The steps have other numbers if a run beside this one has taken back rows of moves that failed.
 void Undoing::read_anew() {
   std::vector<std::string> rows;
   for (const int step : steps_) rows.push_back(context_.lines->at(step).id);
