@@ -12,6 +12,7 @@
 #include "base/log.h"
 #include "base/paths.h"
 #include "base/text.h"
+#include "files/move/move.h"
 #include "files/paths/drives.h"
 #include "files/read/fingerprint.h"
 #include "history/ledger/identity.h"
@@ -40,7 +41,23 @@ bool lies_in(const std::string& path, const std::vector<fs::path>& folders) {
 
 // --- Copies that the duplicate finder has set aside: another equal file may lie in their place ---
 
-// In their folder, or in what may be a copy of that by its name, such as "_Duplicates copy".
+const std::optional<SetAsideIndex>& set_aside_index(Database& db, UndoContext& context) {
+  if (context.has_read_set_aside) return context.set_aside;
+  context.has_read_set_aside = true;
+  try {
+    SetAsideIndex index;
+    for (auto& [size, hash] : set_aside_duplicate_fingerprints(db)) {
+      index.sizes.insert(size);
+      index.fingerprints.emplace(size, std::move(hash));
+    }
+    context.set_aside = std::move(index);
+  } catch (const DatabaseError& error) {
+    log_warn("Could not read what Find duplicates set aside: {}", error.what());
+  }
+  return context.set_aside;
+}
+
+// Or in what may be a copy of that folder by its name, such as "_Duplicates copy".
 bool lies_among_duplicates(const fs::path& file) {
   return to_lower(file.parent_path().native()).find("/_duplicates") != std::string::npos;
 }
@@ -86,7 +103,7 @@ bool was_beside_it(const FileLines& lines, const FileLines::Step& step, const fs
   return identity && *identity != *own && was_born_before(*identity, step.created_at);
 }
 
-bool may_be_it(const UndoContext& context, const FileLines::Step& step, const fs::path& path,
+bool may_be_it(UndoContext& context, const FileLines::Step& step, const fs::path& path,
                const std::vector<fs::path>& near) {
   const auto facts = file_facts(path);
   if (path == step.to || !facts || facts->kind != FileKind::kFile) return false;
@@ -98,8 +115,22 @@ bool may_be_it(const UndoContext& context, const FileLines::Step& step, const fs
   // What a run has put there is its own file, however equal.
   if (is_of_another(context, step.item, path)) return false;
 
-  if (step.hash.empty() || size == 0) return lies_in(path, near);
-  return is_cloud_placeholder(path) || has_content(path, step.size, step.hash);
+  const bool is_elsewhere = is_cloud_placeholder(path);
+  if (!step.hash.empty() && size > 0) {
+    if (!is_elsewhere && !has_content(path, step.size, step.hash)) return false;
+  } else if (!lies_in(path, near)) {
+    return false;
+  }
+
+  // The one that was kept was there before. What has come since is a copy of this file.
+  const auto identity = identity_of(path);
+  const bool is_new = identity && !was_born_before(*identity, step.created_at);
+  const SetAsideIndex& index = *context.set_aside;
+  const bool may_be_set_aside = !is_new && index.sizes.contains(size) && !lies_among_duplicates(path) &&
+                                !same_file_path(path, step.from);
+  if (!may_be_set_aside) return true;
+  const auto fingerprint = file_content_fingerprint(path);
+  return fingerprint && !index.fingerprints.contains({size, fingerprint->hash});
 }
 
 // How well a path fits the place where a file should be. Whoever copies a folder keeps the names in it, and
@@ -315,10 +346,10 @@ std::vector<fs::path> folders_near(const UndoContext& context, std::vector<fs::p
 }
 
 // `search` looks among what lies in some folders, of which the second ones are near.
-TraceOutcome search_everywhere(UndoContext& context, int step, const auto& search) {
+TraceOutcome search_everywhere(Database& db, UndoContext& context, int step, const auto& search) {
   const FileLines& lines = *context.lines;
   const FileLines::Step& own = lines.at(step);
-  if (!context.looks_far || context.run.stopped()) return {};
+  if (!context.looks_far || !set_aside_index(db, context) || context.run.stopped()) return {};
 
   std::vector<fs::path> sorted;
   if (fs::path folder = lines.folder_of(own.session); is_folder(folder)) sorted.push_back(std::move(folder));
@@ -475,7 +506,7 @@ TraceOutcome find_moved_file(Database& db, UndoContext& context, int step) {
   if (identity) {
     if (const auto place = find_in_other_place(context, *identity)) return found_at(*place);
     const TraceOutcome same = search_everywhere(
-        context, step, [&](const auto&, const auto&) { return context.locator.file_with(*identity); });
+        db, context, step, [&](const auto&, const auto&) { return context.locator.file_with(*identity); });
     if (same.kind != Kind::kNotFound) return found_at(same.path, same.kind);
   }
 
@@ -509,11 +540,11 @@ TraceOutcome find_moved_file(Database& db, UndoContext& context, int step) {
         return found_at(place);
     }
   }
-  if (is_known_by_content && now) {  // Or given it another name.
+  if (is_known_by_content && now && set_aside_index(db, context)) {  // Or given it another name.
     const auto beside = find_beside(context, last, *now);
     if (beside && may_be_it(context, last, *beside, {})) return {Kind::kFound, *beside};
   }
-  const TraceOutcome found = search_everywhere(context, step, [&](const auto& within, const auto& near) {
+  const TraceOutcome found = search_everywhere(db, context, step, [&](const auto& within, const auto& near) {
     return search_by_content(context, step, within, near);
   });
   if (found.kind != Kind::kNotFound) return found_at(found.path, found.kind);

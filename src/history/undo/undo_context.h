@@ -12,6 +12,7 @@
 #include <string_view>
 #include <unordered_map>
 #include <unordered_set>
+#include <utility>
 #include <vector>
 
 #include "base/clock.h"
@@ -24,6 +25,12 @@
 #include "os/file_facts.h"
 
 namespace quorva {
+
+// Size and fingerprint of every copy that the duplicate finder has set aside.
+struct SetAsideIndex {
+  std::set<int64_t> sizes;
+  std::set<std::pair<int64_t, std::string>> fingerprints;
+};
 
 struct TraceOutcome {
   enum class Kind {
@@ -106,6 +113,8 @@ struct UndoContext {
   std::set<std::string> gone_folders;              // The identities of those that weren't found.
   std::optional<std::set<std::string>> told_gone;  // See gone_files.h.
   bool has_searched = false;
+  bool has_read_set_aside = false;
+  std::optional<SetAsideIndex> set_aside;  // None when it can't be read.
 };
 
 // Those of them that runs had made, and that are empty now. They stay, and the person is told. Any other one
