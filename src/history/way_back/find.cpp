@@ -587,6 +587,12 @@ Place Finding::place_by_ledger(Item item) const {
   return lines_.is_another_by_now(item) ? lines_.belongs(item) : lines_.lies(item);
 }
 
+// By today's name. A run had moved it since, and a person, and an undo has taken it back.
+bool Finding::is_where_it_was_made(Item folder) const {
+  const std::vector<int>& steps = lines_.steps_of(folder);
+  return !steps.empty() && path(folder) == lines_.at(steps.front()).from;
+}
+
 // Whoever wants to know whether it will be empty must know all that is in it.
 void Finding::look_into(Item folder) {
   Thing& thing = things_.at(folder);
@@ -596,7 +602,7 @@ void Finding::look_into(Item folder) {
       (folder < lines_.count_items() && lines_.is_older_than_its_runs(folder, path(folder)));
   thing.when_empty = is_persons ? WhenEmpty::kStays : after_.when_empty(folder);
   if (thing.when_empty == WhenEmpty::kStays) return;
-  if (renamed_.contains(folder)) thing.when_empty = WhenEmpty::kMakesRoom;
+  if (renamed_.contains(folder) && !is_where_it_was_made(folder)) thing.when_empty = WhenEmpty::kMakesRoom;
   std::error_code error;  // One that can't be read can't be removed, either.
   for (const auto& entry : fs::directory_iterator(path(folder), error)) at({folder, entry.path().filename()});
 }

@@ -1764,6 +1764,16 @@ It dies at step 6 of:
     C/d -> E/d
 undo run 6
 undo run 1)",
+    // A folder of a run that a person had moved, and an undo has taken back, goes with its run.
+    R"({ "D/c: D/c", "a: a", "b: b" }
+run 1
+  a -> T/a
+  b -> U/b
+run 2 moves a folder
+  T -> U/T
+by hand: U/T -> D/T
+undo run 2
+undo run 1)",
 };
 
 TEST_F(RandomUndoTest, WhatOnceWentWrong) {
