@@ -8,6 +8,7 @@
 
 #include "db/engine/database.h"
 #include "db/ledger/file_operations.h"
+#include "history/ledger/file_lines.h"
 
 namespace quorva {
 
@@ -19,9 +20,9 @@ class UndoneMarks {
   ~UndoneMarks();
 
   // Thousands are stored together, beside the caller.
-  void add(std::string row, Sentence told = {});
+  void add(const FileLines::Step& step, Sentence told = {});
   void store();  // The rest, too. What can't be stored is tried again the next time.
-  bool are_stored() const { return waiting_.rows.empty(); }
+  bool are_stored() const { return waiting_.count == 0; }
 
  private:
   void wait();
@@ -29,7 +30,8 @@ class UndoneMarks {
 
   Database& db_;
   struct Marks {
-    std::vector<std::string> rows;
+    RowsOfRuns rows;
+    size_t count = 0;
     Reasons told;  // Of some of them.
   };
   Marks waiting_;
