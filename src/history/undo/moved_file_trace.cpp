@@ -432,9 +432,15 @@ bool was_moved_on(const FileLines& lines, int step) {
            !lines.only_renames(each);
   };
   if (std::ranges::any_of(lines.steps_of(own.item), is_later_run)) return true;
-  return std::ranges::any_of(
-      lines.folders_above(lines.at(lines.last_step(own.item)).to_folder),
-      [&](FileLines::Item folder) { return std::ranges::any_of(lines.steps_of(folder), is_later_run); });
+  const auto around = lines.folders_above(lines.at(lines.last_step(own.item)).to_folder);
+  const auto moved = std::ranges::find_if(around, [&](FileLines::Item folder) {
+    return std::ranges::any_of(lines.steps_of(folder), is_later_run);
+  });
+  if (moved == around.end()) return false;
+  // A person may have put the file's own folder into that one since.
+  const std::set<FileLines::Item> renamed = lines.renamed_folders();
+  return std::none_of(around.begin(), moved,
+                      [&](FileLines::Item folder) { return renamed.contains(folder); });
 }
 
 bool was_moved_by_person(const FileLines& lines, FileLines::Item item) {

@@ -57,6 +57,14 @@ TEST_F(UndoPreflightTest, AFileThatOneEntryMovedTwiceIsOneFileAndNoLaterSort) {
   EXPECT_THAT(texts(check(session).blockers), ElementsAre(testing::HasSubstr("2 files are back")));
 }
 
+TEST_F(UndoPreflightTest, AFolderThatAPersonHasPutIntoAMovedOneWasMovedByNoLaterSort) {
+  for (const char* file : {"a", "Own/o", "Old/b"}) put(file, file);
+  const std::string session = sort({{"a", "Own/a"}});
+  sort({{"Old", "New/Old"}});
+  move_by_hand("Own", "New/Old/Own");
+  EXPECT_THAT(told(check(session)), ElementsAre(testing::Not(testing::HasSubstr("later_sort"))));
+}
+
 TEST_F(UndoPreflightTest, ARunWhoseFilesAreAllGoneIsNotOfferedUntilOneIsBack) {
   std::string session;
   const auto is_offered = [&] {
