@@ -132,6 +132,10 @@ Rows::iterator first_planned(Rows& rows, Database& db, const Bookmark::Place& bo
   const auto at = std::ranges::find(rows, bookmark.row, &FileOperation::id);
   if (at == rows.end()) return first_planned(rows, db);
   if (bookmark.move == Bookmark::Move::kIsDone) return at + 1;
+  // This run may itself have given the folders around it other names. Then nothing is sure but the thing
+  // itself.
+  if (at->identity && identity_of(at->source_path) == at->identity) return at;
+  if (at->identity && identity_of(at->target_path) == at->identity) return at + 1;
   const FileLines lines = FileLines::read(db, find_folders(fs::path(at->source_path).parent_path()));
   const int step = lines.find(at->id).value();
   FileOperation row = *at;  // As its folders are called by now.

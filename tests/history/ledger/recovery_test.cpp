@@ -322,6 +322,38 @@ TEST_F(RecoveryTest, WhateverStepARestoreOfEverythingDiesAtTheNextOneGoesOn) {
   }
 }
 
+// By then the folders in which its files had lain may have each other's names.
+TEST_F(RecoveryTest, WhateverStepARestoreOfSwappedFoldersDiesAtNoFileIsLeftBehind) {
+  for (int step = 1;; ++step) {
+    SCOPED_TRACE(step);
+    fs::remove_all(folder);
+    for (const char* file : {"A/1", "A/2", "A/3", "B/1", "B/2", "B/3", "c"}) put(file, file);
+    const std::vector<std::string> before = tree();
+    sort({{"A/1", "B/1 (1)"},
+          {"A/2", "B/2 (1)"},
+          {"A/3", "B/3 (1)"},
+          {"B/1", "A/1"},
+          {"B/2", "A/2"},
+          {"B/3", "A/3"},
+          {"c", "C/c"}});
+    sort({{"A", "A (moving)"}, {"B", "A"}, {"A (moving)", "B"}}, "folder_move");
+    const bool died = dies_at(step, {}, [&] {
+      const auto own = Database::open(sandbox_ / "quorva.db", {});
+      UndoContext context = undo_search_roots({}, {});
+      restore_everything_sweep(*own, {}, context);
+    });
+    start_again();
+    UndoContext context = undo_search_roots({}, {});
+    restore_everything_sweep(*db, {}, context);
+    EXPECT_EQ(tree(), before);
+    EXPECT_FALSE(list_undoable_sessions(db));
+    Connection(db).batch("DELETE FROM sort_sessions");
+    if (died) continue;
+    EXPECT_GT(step, 10);
+    break;
+  }
+}
+
 TEST_F(RecoveryTest, NoFileKeepsTheNameThatItHadWhileOthersChangedPlaces) {
   const std::vector<std::string> names = {"a.txt", "b.txt", "c.txt"};
   for (const size_t count : {2, 3}) {
