@@ -459,6 +459,7 @@ std::optional<FileLines::Item> FileLines::moved_by_hand(const Step& step) {
 
 // An undo takes an item back to an earlier place. What had led farther has no part in where it is now.
 int FileLines::top_after(const Thing& thing, const Step& step) const {
+  if (step.waits()) return thing.top;  // An earlier undo may have let it wait there, too.
   for (int each = thing.top; each != kNone; each = steps_[each].before) {  // It may leave a later name.
     const bool has_name = only_renames(each) && name_in(steps_[each].to) == name_in(step.to);
     const bool had_name = each == thing.top && name_in(step.from) == name_in(step.to);
@@ -471,8 +472,7 @@ int FileLines::top_after(const Thing& thing, const Step& step) const {
   bool are_undone = true;  // It may have lain there more than once. Then their marks tell.
   for (int each = thing.top; each != kNone; each = steps_[each].before) {
     are_undone = are_undone && steps_[each].undone;
-    const bool has_new_name =  // By a person.
-        step.is_folder && steps_[each].from_folder == step.to_folder && !step.waits();
+    const bool has_new_name = step.is_folder && steps_[each].from_folder == step.to_folder;  // By a person.
     const bool is_back = is_back_at(steps_[each].from) || is_back_at(home(each));
     if (is_back && (!top || are_undone)) top = steps_[each].before;
     if (has_new_name && (!top_of_renamed || are_undone)) top_of_renamed = steps_[each].before;

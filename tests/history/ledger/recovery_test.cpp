@@ -322,6 +322,33 @@ TEST_F(RecoveryTest, WhateverStepARestoreOfEverythingDiesAtTheNextOneGoesOn) {
   }
 }
 
+TEST_F(RecoveryTest, WhatWaitedIsKnownThoughAnEarlierUndoHadPutItThere) {
+  for (int step = 1;; ++step) {
+    SCOPED_TRACE(step);
+    fs::remove_all(folder);
+    for (const char* file : {"A/1", "B/2", "C/3"}) put(file, file);
+    const std::vector<std::string> before = tree();
+    const auto swap = [&] {
+      return sort({{"A", "A (moving)"}, {"B", "A"}, {"A (moving)", "B"}}, "folder_move");
+    };
+    undo(swap());
+    const std::string session = swap();
+    const bool died = dies_at(
+        step, {}, [&] { rollback_session_via_undo(*Database::open(sandbox_ / "quorva.db", {}), session); });
+    for (const char* waiting : {"A (moving)", "B (moving)"}) {
+      if (fs::exists(folder / waiting)) move_by_hand(waiting, fs::path("C") / waiting);
+    }
+    start_again();
+    UndoContext context = undo_search_roots({}, {});
+    restore_everything_sweep(*db, {}, context);
+    EXPECT_EQ(tree(), before);
+    Connection(db).batch("DELETE FROM sort_sessions");
+    if (died) continue;
+    EXPECT_GT(step, 5);
+    break;
+  }
+}
+
 // By then the folders in which its files had lain may have each other's names.
 TEST_F(RecoveryTest, WhateverStepARestoreOfSwappedFoldersDiesAtNoFileIsLeftBehind) {
   for (int step = 1;; ++step) {
