@@ -132,15 +132,16 @@ Rows::iterator first_planned(Rows& rows, Database& db, const Bookmark::Place& bo
   const auto at = std::ranges::find(rows, bookmark.row, &FileOperation::id);
   if (at == rows.end()) return first_planned(rows, db);
   if (bookmark.move == Bookmark::Move::kIsDone) return at + 1;
-  // This run may itself have given the folders around it other names. Then nothing is sure but the thing
-  // itself.
-  if (at->identity && identity_of(at->source_path) == at->identity) return at;
-  if (at->identity && identity_of(at->target_path) == at->identity) return at + 1;
   const FileLines lines = FileLines::read(db, find_folders(fs::path(at->source_path).parent_path()));
   const int step = lines.find(at->id).value();
   FileOperation row = *at;  // As its folders are called by now.
   row.source_path = lines.home(step);
   row.target_path = lines.target(step);
+  // If this run has itself given folders their names back, the lines may take one for the other.
+  for (const FileOperation& way : {row, *at}) {
+    if (at->identity && identity_of(way.source_path) == at->identity) return at;
+    if (at->identity && identity_of(way.target_path) == at->identity) return at + 1;
+  }
   return has_stayed(row, has_moved(row), is_of_undo(rows)) ? at : at + 1;
 }
 
