@@ -63,8 +63,7 @@ FileOperation read_operation(const Row& row) {
           .undone = row.flag(8),
           .file_size = row.maybe_integer(9),
           .file_hash = row.maybe_text(10),
-          .identity = row.maybe_text(11),
-          .row = row.integer(12)};
+          .identity = row.maybe_text(11)};
 }
 
 std::string count_files(std::string_view session, std::string_view condition) {
@@ -113,21 +112,19 @@ void redirect_file_operation(const Connection& db, std::string_view id, std::str
          ledger_path(target_path), rename_to);
 }
 
-std::vector<std::string> settle_file_operations(const Connection& db, const RowsOfRuns& rows,
+std::vector<std::string> settle_file_operations(const Connection& db, const std::vector<std::string>& ids,
                                                 const Reasons& told) {
   return db.transaction([&] {
-    std::vector<int64_t> all;
-    for (const auto& [_, own] : rows) all.insert(all.end(), own.begin(), own.end());
-    // One statement for all takes half as long as one for each, and by their ids it would take three times as
-    // long.
-    db.run(
+    std::set<std::string> sessions;
+    // One statement for all takes half as long as one for each.
+    db.each(
         R"sql(
-          UPDATE file_operations SET undone = 1, why_it_stays = NULL
-          WHERE rowid IN (SELECT value FROM json_each(?)))sql",
-        json::to_json_string(all));
+          UPDATE file_operations SET undone = 1, why_it_stays = NULL WHERE id IN (SELECT value FROM json_each(?))
+          RETURNING session_id)sql",
+        [&](const Row& row) { sessions.insert(row.text(0)); }, json::to_json_string(ids));
     note_why_they_stay(db, told);
     std::vector<std::string> undone;
-    for (const auto& [id, _] : rows) {
+    for (const std::string& id : sessions) {
       const int64_t ended = db.run(
           R"sql(
             UPDATE sort_sessions SET status = 'undone', undone_at = ?2

@@ -8,8 +8,6 @@
 #pragma once
 
 #include <cstdint>
-#include <functional>
-#include <map>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -46,10 +44,9 @@ void redirect_file_operation(const Connection& db, std::string_view id, std::str
 
 // What undos have told of files, by their rows: why one stays, or that it is back under another name.
 using Reasons = std::vector<std::pair<std::string, Sentence>>;
-using RowsOfRuns = std::map<std::string, std::vector<int64_t>, std::less<>>;  // By the runs' ids.
 // The rows of files that came back. A run whose last one this is has been undone: answers those. What was
 // told of them before is forgotten.
-std::vector<std::string> settle_file_operations(const Connection& db, const RowsOfRuns& rows,
+std::vector<std::string> settle_file_operations(const Connection& db, const std::vector<std::string>& ids,
                                                 const Reasons& told = {});
 void note_why_they_stay(const Connection& db, const Reasons& reasons);
 Reasons why_they_stay(const Connection& db, std::string_view session_id);
@@ -69,7 +66,6 @@ struct FileOperation {
   std::optional<int64_t> file_size;  // This and what follows are for the undo: pages don't get them.
   std::optional<std::string> file_hash;
   std::optional<std::string> identity;
-  int64_t row = 0;  // The database's own number of it. Later ones have higher numbers.
   static const json::Record record;
 };
 std::vector<FileOperation> list_session_operations(const Connection& db,

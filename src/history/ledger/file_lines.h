@@ -69,7 +69,6 @@ class FileLines {
     std::string name = {};  // Of the file, also while it waits as "taxes (moving)".
     std::string created_at = {};
     std::string_view identity = {};  // See identity.h. Not kept.
-    int64_t row = 0;                 // As FileOperation::row.
 
     Item item = 0;  // The rest is found out by `add`.
     Item from_folder = 0;

@@ -22,10 +22,10 @@ UndoneMarks::~UndoneMarks() {
   if (thread_.joinable()) thread_.join();
 }
 
-void UndoneMarks::add(const FileLines::Step& step, Sentence told) {
-  if (!told.empty()) waiting_.told.emplace_back(step.id, std::move(told));
-  waiting_.rows[std::string(step.session)].push_back(step.row);
-  if (++waiting_.count < kAtOnce) return;
+void UndoneMarks::add(std::string row, Sentence told) {
+  if (!told.empty()) waiting_.told.emplace_back(row, std::move(told));
+  waiting_.rows.push_back(std::move(row));
+  if (waiting_.rows.size() < kAtOnce) return;
   wait();
   next_ = std::exchange(waiting_, {});
   try {
@@ -45,19 +45,18 @@ void UndoneMarks::store() {
 // Rows that could not be stored wait again.
 void UndoneMarks::wait() {
   if (thread_.joinable()) thread_.join();
-  for (const auto& [run, rows] : next_.rows) std::ranges::copy(rows, std::back_inserter(waiting_.rows[run]));
-  waiting_.count += next_.count;
+  std::ranges::move(next_.rows, std::back_inserter(waiting_.rows));
   std::ranges::move(next_.told, std::back_inserter(waiting_.told));
   next_ = {};
 }
 
 void UndoneMarks::store_next() {
-  if (next_.count == 0) return;
+  if (next_.rows.empty()) return;
   try {
     settle_file_operations(db_, next_.rows, next_.told);
     next_ = {};
   } catch (const DatabaseError& error) {
-    log_warn("{} operations can't be marked undone yet: {}", next_.count, error.what());
+    log_warn("{} operations can't be marked undone yet: {}", next_.rows.size(), error.what());
   }
 }
 

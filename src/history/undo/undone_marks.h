@@ -8,7 +8,6 @@
 
 #include "db/engine/database.h"
 #include "db/ledger/file_operations.h"
-#include "history/ledger/file_lines.h"
 
 namespace quorva {
 
@@ -20,9 +19,9 @@ class UndoneMarks {
   ~UndoneMarks();
 
   // Thousands are stored together, beside the caller.
-  void add(const FileLines::Step& step, Sentence told = {});
+  void add(std::string row, Sentence told = {});
   void store();  // The rest, too. What can't be stored is tried again the next time.
-  bool are_stored() const { return waiting_.count == 0; }
+  bool are_stored() const { return waiting_.rows.empty(); }
 
  private:
   void wait();
@@ -30,8 +29,7 @@ class UndoneMarks {
 
   Database& db_;
   struct Marks {
-    RowsOfRuns rows;
-    size_t count = 0;
+    std::vector<std::string> rows;
     Reasons told;  // Of some of them.
   };
   Marks waiting_;

@@ -117,9 +117,8 @@ TEST_F(FileOperations, ARunWhoseLastFileIsBackHasBeenUndone) {
   const std::string two = record("a", "/t/2", "/t/x/2");
   const std::string other = record("b", "/t/x/1", "/t/y/1");
   for (const char* run : {"a", "b"}) add_session_counts(db, run, 1, 0, {});
-  const auto row = [&](const char* run, size_t i) { return list_session_operations(db, run).at(i).row; };
-  EXPECT_THAT(settle_file_operations(db, {{"a", {row("a", 0)}}, {"b", {row("b", 0)}}}), ElementsAre("b"));
-  EXPECT_THAT(settle_file_operations(db, {{"a", {row("a", 1)}}}), ElementsAre("a"));
+  EXPECT_THAT(settle_file_operations(db, {one, other}), ElementsAre("b"));
+  EXPECT_THAT(settle_file_operations(db, {two}), ElementsAre("a"));
   EXPECT_EQ(get_session_status(db, "a"), "undone");
 
   let_file_operations_stand(db, {one});
