@@ -64,7 +64,7 @@ TEST(QueryPlans, LedgerQuestionsUseAnIndex) {
   list_restorable_sessions(db, {}, false);
   list_interrupted_undos_by_parent(db, "");
   usage_digest_counts(db, 30);
-  settle_file_operations(db, {"1"});
+  settle_file_operations(db, {{.id = "1", .session = "s", .number = 1}});
   mark_session_undone(db, "s");
 
   int path_questions = 0;

@@ -63,7 +63,8 @@ FileOperation read_operation(const Row& row) {
           .undone = row.flag(8),
           .file_size = row.maybe_integer(9),
           .file_hash = row.maybe_text(10),
-          .identity = row.maybe_text(11)};
+          .identity = row.maybe_text(11),
+          .number = row.integer(12)};
 }
 
 std::string count_files(std::string_view session, std::string_view condition) {
@@ -112,26 +113,25 @@ void redirect_file_operation(const Connection& db, std::string_view id, std::str
          ledger_path(target_path), rename_to);
 }
 
-std::vector<std::string> settle_file_operations(const Connection& db, const std::vector<std::string>& ids,
+std::vector<std::string> settle_file_operations(const Connection& db, const std::vector<OperationKey>& rows,
                                                 const Reasons& told) {
   return db.transaction([&] {
-    std::set<std::string> sessions;
-    // One statement for all takes half as long as one for each.
-    db.each(
-        R"sql(
-          UPDATE file_operations SET undone = 1, why_it_stays = NULL WHERE id IN (SELECT value FROM json_each(?))
-          RETURNING session_id)sql",
-        [&](const Row& row) { sessions.insert(row.text(0)); }, json::to_json_string(ids));
+    std::set<std::string_view> runs;
+    for (const OperationKey& row : rows) {
+      db.run("UPDATE file_operations SET undone = 1, why_it_stays = NULL WHERE rowid = ? AND id = ?",
+             row.number, row.id);
+      runs.insert(row.session);
+    }
     note_why_they_stay(db, told);
     std::vector<std::string> undone;
-    for (const std::string& id : sessions) {
+    for (const std::string_view id : runs) {
       const int64_t ended = db.run(
           R"sql(
             UPDATE sort_sessions SET status = 'undone', undone_at = ?2
             WHERE id = ?1 AND status = 'completed'
               AND NOT EXISTS (SELECT 1 FROM file_operations WHERE session_id = ?1 AND undone = 0))sql",
           id, stored_now());
-      if (ended > 0) undone.push_back(id);
+      if (ended > 0) undone.emplace_back(id);
     }
     return undone;
   });

@@ -44,9 +44,14 @@ void redirect_file_operation(const Connection& db, std::string_view id, std::str
 
 // What undos have told of files, by their rows: why one stays, or that it is back under another name.
 using Reasons = std::vector<std::pair<std::string, Sentence>>;
+struct OperationKey {
+  std::string id;
+  std::string session;
+  int64_t number = 0;  // Finds the row sooner. But that of a row that was taken back goes to the next one.
+};
 // The rows of files that came back. A run whose last one this is has been undone: answers those. What was
 // told of them before is forgotten.
-std::vector<std::string> settle_file_operations(const Connection& db, const std::vector<std::string>& ids,
+std::vector<std::string> settle_file_operations(const Connection& db, const std::vector<OperationKey>& rows,
                                                 const Reasons& told = {});
 void note_why_they_stay(const Connection& db, const Reasons& reasons);
 Reasons why_they_stay(const Connection& db, std::string_view session_id);
@@ -66,6 +71,8 @@ struct FileOperation {
   std::optional<int64_t> file_size;  // This and what follows are for the undo: pages don't get them.
   std::optional<std::string> file_hash;
   std::optional<std::string> identity;
+  int64_t number = 0;
+  OperationKey key() const { return {id, session_id, number}; }
   static const json::Record record;
 };
 std::vector<FileOperation> list_session_operations(const Connection& db,

@@ -11,8 +11,8 @@ namespace quorva {
 // The columns that `read_operation` takes, in its order, of file_operations as `o`.
 inline constexpr std::string_view kOperationColumns =
     "o.id, o.session_id, o.file_name, o.source_path, o.target_path, o.rename_to, o.operation_type, "
-    "o.created_at, o.undone, o.file_size, o.file_hash, o.identity";
-inline constexpr int kOperationColumnCount = 12;
+    "o.created_at, o.undone, o.file_size, o.file_hash, o.identity, o.rowid";
+inline constexpr int kOperationColumnCount = 13;
 
 FileOperation read_operation(const Row& row);
 

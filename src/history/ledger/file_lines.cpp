@@ -123,7 +123,8 @@ FileLines FileLines::read(const Connection& db, const FolderNames& names, const 
                .hash = std::move(row.file_hash).value_or(""),
                .name = std::move(row.file_name),
                .created_at = std::move(row.created_at),
-               .identity = identity});
+               .identity = identity,
+               .number = row.number});
   });
   for (const auto& [_, undo] : undos) lines.see_empty_ones(*undo);
   let_replaced_leave(stored_now());  // It may lie in the one that has its place.

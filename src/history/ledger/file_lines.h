@@ -33,6 +33,7 @@
 #include <vector>
 
 #include "db/engine/database.h"
+#include "db/ledger/file_operations.h"
 #include "db/ledger/renamed_folders.h"
 #include "db/ledger/sort_sessions.h"
 #include "history/ledger/folder_names.h"
@@ -69,6 +70,7 @@ class FileLines {
     std::string name = {};  // Of the file, also while it waits as "taxes (moving)".
     std::string created_at = {};
     std::string_view identity = {};  // See identity.h. Not kept.
+    int64_t number = 0;              // As FileOperation::number.
 
     Item item = 0;  // The rest is found out by `add`.
     Item from_folder = 0;
@@ -77,6 +79,7 @@ class FileLines {
     int after = kNone;
     bool was_left_standing = false;  // By an earlier version, though its file had gone back.
 
+    OperationKey key() const { return {id, std::string(session), number}; }
     bool stands() const { return by == By::kRun && !undone; }
     bool waits() const;  // For its place, as "taxes (moving)". No person has called it so.
   };

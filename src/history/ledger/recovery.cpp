@@ -326,11 +326,11 @@ void settle_what_is_back(Database& db, const Rows& rows) {
   }
   std::map<FileLines::Item, std::vector<int>> by_item;
   for (const int step : steps) by_item[lines.at(step).item].push_back(step);
-  std::vector<std::string> settled;
+  std::vector<OperationKey> settled;
   Reasons told;
   for (auto& [item, own] : by_item) {
     std::ranges::sort(own);
-    for (const int step : own) settled.push_back(lines.at(step).id);
+    for (const int step : own) settled.push_back(lines.at(step).key());
     std::ranges::move(kept_names(lines, own, lines.at(lines.last_step(item)).to), std::back_inserter(told));
   }
   settle_file_operations(db, settled, told);

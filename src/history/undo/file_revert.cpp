@@ -113,13 +113,15 @@ void make_folders_again(const FileLines& lines, FileLines::Item item, const File
 
 // Exactly those moves stand that had led to where it is now.
 void settle(Database& db, const FileLines& lines, FileLines::Item item, const std::vector<int>& led) {
-  std::vector<std::string> standing, settled;
+  std::vector<std::string> standing;
+  std::vector<OperationKey> settled;
   std::vector<int> taken_back;
   for (const int each : lines.steps_of(item)) {
     const FileLines::Step& step = lines.at(each);
     if (step.by != FileLines::By::kRun) continue;
     const bool stands = std::ranges::count(led, each) > 0;
-    if (stands == step.undone) (stands ? standing : settled).push_back(step.id);
+    if (stands && step.undone) standing.push_back(step.id);
+    if (!stands && !step.undone) settled.push_back(step.key());
     if (!stands) taken_back.push_back(each);
   }
   settle_file_operations(db, settled);

@@ -50,7 +50,7 @@ void identify_moved_folders(Database& db) {
 void settle_old_rows(Database& db) {
   if (read_setting(db, kIsDone)) return;
   const FileLines lines = FileLines::read(db);
-  std::vector<std::string> rows;
+  std::vector<OperationKey> rows;
   std::map<std::string, std::string> undos;  // By the run that each has undone last.
   for (int undo = 0; undo < lines.count(); ++undo) {
     const FileLines::Step& back = lines.at(undo);
@@ -59,7 +59,7 @@ void settle_old_rows(Database& db) {
     for (const int each : lines.settled_by(undo)) {
       const FileLines::Step& step = lines.at(each);
       undos[std::string(step.session)] = back.session;
-      if (step.was_left_standing || (!step.undone && is_there)) rows.push_back(step.id);
+      if (step.was_left_standing || (!step.undone && is_there)) rows.push_back(step.key());
     }
   }
   Connection open(db);

@@ -123,9 +123,9 @@ std::vector<int> read_steps_of(Database& db, const std::string& session_id, Undo
 }
 
 bool has_standing_moves(Database& db, const FileLines& lines, const std::vector<int>& steps) {
-  std::vector<std::string> settled;
+  std::vector<OperationKey> settled;
   for (const int step : steps) {
-    if (lines.at(step).was_left_standing) settled.push_back(lines.at(step).id);
+    if (lines.at(step).was_left_standing) settled.push_back(lines.at(step).key());
   }
   if (!settled.empty()) settle_file_operations(db, settled);
   return !std::ranges::all_of(steps, [&](int step) { return lines.at(step).undone; });

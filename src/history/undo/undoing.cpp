@@ -672,7 +672,7 @@ void Undoing::mark(Item item, const std::vector<int>& undone) {
   }
   for (const int step : past) {
     const auto own = std::ranges::find(told, lines.at(step).id, &Reasons::value_type::first);
-    marks_.add(lines.at(step).id, own == told.end() ? Sentence() : own->second);
+    marks_.add(lines.at(step).key(), own == told.end() ? Sentence() : own->second);
   }
 }
 

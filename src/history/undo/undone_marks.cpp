@@ -22,8 +22,8 @@ UndoneMarks::~UndoneMarks() {
   if (thread_.joinable()) thread_.join();
 }
 
-void UndoneMarks::add(std::string row, Sentence told) {
-  if (!told.empty()) waiting_.told.emplace_back(row, std::move(told));
+void UndoneMarks::add(OperationKey row, Sentence told) {
+  if (!told.empty()) waiting_.told.emplace_back(row.id, std::move(told));
   waiting_.rows.push_back(std::move(row));
   if (waiting_.rows.size() < kAtOnce) return;
   wait();

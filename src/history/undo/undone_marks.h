@@ -19,7 +19,7 @@ class UndoneMarks {
   ~UndoneMarks();
 
   // Thousands are stored together, beside the caller.
-  void add(std::string row, Sentence told = {});
+  void add(OperationKey row, Sentence told = {});
   void store();  // The rest, too. What can't be stored is tried again the next time.
   bool are_stored() const { return waiting_.rows.empty(); }
 
@@ -29,7 +29,7 @@ class UndoneMarks {
 
   Database& db_;
   struct Marks {
-    std::vector<std::string> rows;
+    std::vector<OperationKey> rows;
     Reasons told;  // Of some of them.
   };
   Marks waiting_;

@@ -117,14 +117,25 @@ TEST_F(FileOperations, ARunWhoseLastFileIsBackHasBeenUndone) {
   const std::string two = record("a", "/t/2", "/t/x/2");
   const std::string other = record("b", "/t/x/1", "/t/y/1");
   for (const char* run : {"a", "b"}) add_session_counts(db, run, 1, 0, {});
-  EXPECT_THAT(settle_file_operations(db, {one, other}), ElementsAre("b"));
-  EXPECT_THAT(settle_file_operations(db, {two}), ElementsAre("a"));
+  const auto key = [&](const char* run, size_t i) { return list_session_operations(db, run).at(i).key(); };
+  EXPECT_THAT(settle_file_operations(db, {key("a", 0), key("b", 0)}), ElementsAre("b"));
+  EXPECT_THAT(settle_file_operations(db, {key("a", 1)}), ElementsAre("a"));
   EXPECT_EQ(get_session_status(db, "a"), "undone");
 
   let_file_operations_stand(db, {one});
   EXPECT_EQ(get_session_status(db, "a"), "completed");
   EXPECT_FALSE(list_session_operations(db, "a")[0].undone);
   EXPECT_TRUE(list_session_operations(db, "a")[1].undone);
+}
+
+TEST_F(FileOperations, OneThatWasTakenBackIsntTakenForTheNext) {
+  const std::string one = record("a", "/t/1", "/t/x/1");
+  const OperationKey taken_back = list_session_operations(db, "a").at(0).key();
+  take_back_file_operations(db, {one});
+  record("a", "/t/2", "/t/x/2");
+  ASSERT_EQ(list_session_operations(db, "a").at(0).number, taken_back.number);
+  settle_file_operations(db, {taken_back});
+  EXPECT_FALSE(list_session_operations(db, "a").at(0).undone);
 }
 
 TEST_F(FileOperations, KeepTheFingerprintsOfCopiesSetAside) {

@@ -1127,7 +1127,7 @@ TEST_F(UndoSessionTest, AFileThatIsHomeStaysThereThoughAnEarlierVersionLetItsLat
   const std::string first = sort({{"a", "b/a"}});
   const std::string second = sort({{"b/a", "c/a"}});
   move_by_hand("c/a", "a");
-  settle_file_operations(*db, {list_session_operations(db, first).at(0).id});
+  settle_file_operations(*db, {list_session_operations(db, first).at(0).key()});
   undo(second);
   EXPECT_THAT(tree(), testing::Contains("a: a"));
 }
