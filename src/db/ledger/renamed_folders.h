@@ -22,8 +22,8 @@ inline constexpr std::string_view kSortedFolder = "";
 // Before the identity of a folder from where, or to where, the run has moved something. Without it, an
 // earlier run had moved that folder itself.
 inline constexpr std::string_view kMet = "met ";
-// Before that of a folder into which an undo has put something, and which it may have made anew. Or a run has
-// made it around a folder that it has moved.
+// Before that of a folder that a run has made, or into which an undo has put something: that may have made it
+// anew.
 inline constexpr std::string_view kMadeAgain = "made ";
 // After it, before the identity of the one that had been removed.
 inline constexpr std::string_view kInPlaceOf = " for ";

@@ -363,7 +363,8 @@ void FileLines::find_renamed_folders(Database& db, const FoundFolders& found) {
       if (things_[outer].identity) root = path(outer);
     }
     const std::string since = steps_.empty() ? "" : steps_[std::clamp(seen.step, 0, count() - 1)].created_at;
-    lost_folders_[identity] = {place, root, since, was_removed};
+    const bool is_of_run = things_[seen.folder].was_made && things_[seen.folder].steps.empty();
+    lost_folders_[identity] = {place, root, since, was_removed, is_of_run};
   }
   for (auto& [renamed, since] : renamed_) {
     const auto seen = last_seen_.find(renamed.identity);
@@ -918,7 +919,8 @@ void FileLines::note_folders(Session& session, const Step& step) {
       const Fate fate{.session = step.session,
                       .step = count(),
                       .created_at = step.created_at,
-                      .made_after = session.last_row_at};
+                      .made_after = session.last_row_at,
+                      .name = std::string(name_in(folder))};
       made->second.push_back({item, fate, is_new && !was_just_met});
     }
   }

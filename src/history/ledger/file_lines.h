@@ -141,6 +141,7 @@ class FileLines {
     std::string root = {};       // In which it is looked for. Without one it is everywhere.
     std::string last_seen = {};  // When a run has met or moved it.
     bool may_be_gone = false;    // A run was to remove it if it was empty.
+    bool is_of_run = false;      // That had made it, and none has moved it.
   };
   const std::map<std::string, LostFolder>& lost_folders() const { return lost_folders_; }
 
@@ -193,6 +194,7 @@ class FileLines {
     std::string created_at = {};
     std::string made_after = {};           // When the run had begun, or had written its last row before.
     std::optional<uint32_t> removed = {};  // The rights that it had. Without them it was made.
+    std::string name = {};                 // That it was given then.
   };
   const std::vector<Fate>& fates(Item folder) const { return things_[folder].fates; }  // Oldest first.
   // A run has removed it since it was seen last. If it is there, it was made anew where it belongs.

@@ -444,7 +444,7 @@ void LedgerRun::write_ahead(Group& group) {
     if (is_first_in_folder(row.move.from)) files.push_back(row.move.from);
     if (!is_first_in_folder(row.target)) continue;
     files.push_back(row.target);
-    if (folder_.empty()) note_again(row.target.parent_path());
+    if (folder_.empty()) note_made(row.target.parent_path());
     for (const fs::path& missing : missing_folders(row.target.parent_path())) folders.push_back(missing);
   }
   if (files.empty()) return;
@@ -550,10 +550,6 @@ std::optional<LedgerMoveResult> LedgerRun::carry_out(Row& row, const Group& grou
   }
   waiting_rows_.erase(row.operation.id);
   moved_.push_back({move.from.native(), row.target.native(), row.is_folder});
-  // Whoever renames the one around it hasn't touched this folder.
-  for (fs::path around = row.target.parent_path(); row.is_folder && recorded_folders_.contains(around);
-       around = around.parent_path())
-    note_again(around);
   return LedgerMoveResult{State::kMoved, std::move(row.target)};
 }
 
@@ -613,7 +609,7 @@ std::error_code LedgerRun::make_folder(const fs::path& folder, std::optional<uin
     if (is_made || (error != std::errc::file_exists && there)) {
       if (!is_again) created_folders_.push_back(missing);
       if (is_again) chmod(missing.c_str(), *rights);  // The system takes some from new folders.
-      if (folder_.empty() || !since_.empty()) note_again(missing);
+      note_made(missing);
     } else if (error != std::errc::file_exists || (there && there->kind == FileKind::kLink)) {
       return error;  // A link that somebody has just made may lead anywhere.
     }
@@ -621,8 +617,8 @@ std::error_code LedgerRun::make_folder(const fs::path& folder, std::optional<uin
   return {};
 }
 
-// For what is put there: a run had perhaps met or removed one before, and the person has made another one.
-void LedgerRun::note_again(const fs::path& folder) {
+// A run had perhaps met or removed one there before. And a person may rename this one.
+void LedgerRun::note_made(const fs::path& folder) {
   auto identity = identity_of(folder);
   if (!identity) return;
   const auto before = before_.extract(folder);

@@ -188,7 +188,7 @@ class LedgerRun {
   [[nodiscard]] std::error_code make_folder(const std::filesystem::path& folder,
                                             std::optional<uint32_t> rights = {});
   void meet_folders(const std::vector<std::filesystem::path>& files, RenamedFolders& met);
-  void note_again(const std::filesystem::path& folder);
+  void note_made(const std::filesystem::path& folder);
   std::string note_of(std::string_view kind, const std::string& identity) const;
   void give_up_waiting_rows();
   void remove_stale_rows();

@@ -283,7 +283,7 @@ void remove_left_folders(const FileLines& lines, const std::vector<int>& steps) 
   fs::path near;
   for (const fs::path& folder : folders) {
     const auto known = lines.folder_known_at(folder);
-    if (!known || lines.fates(*known).empty() || file_facts(folder.parent_path())) continue;
+    if (!known || lines.fates(*known).empty() || file_facts(folder)) continue;
     gone.emplace(folder.filename(), *known);
     if (near.empty()) near = folder.parent_path();
     while (!is_within(folder.native(), near.native())) near = near.parent_path();
@@ -292,12 +292,13 @@ void remove_left_folders(const FileLines& lines, const std::vector<int>& steps) 
   for (const auto& [_, place] : found.places) {
     const auto [first, last] = gone.equal_range(fs::path(place).filename());
     const auto birth = first == last ? std::nullopt : folder_birth(place);
-    const bool is_one =
-        birth && !lines.folder_known_at(place) && std::any_of(first, last, [&](const auto& each) {
-          const auto& fates = lines.fates(each.second);
-          return !fates.back().removed && !lines.is_older_than_its_runs(each.second, place) &&
-                 time_text(*birth - kWhileMaking) < fates.back().created_at;
-        });
+    const auto known = lines.folder_known_at(place);  // Rows of undos may name it.
+    const bool is_other = known && (lines.identity(*known) || !lines.fates(*known).empty());
+    const bool is_one = birth && !is_other && std::any_of(first, last, [&](const auto& each) {
+                          const auto& fates = lines.fates(each.second);
+                          return !fates.back().removed && !lines.is_older_than_its_runs(each.second, place) &&
+                                 time_text(*birth - kWhileMaking) < fates.back().created_at;
+                        });
     if (is_one) folders.emplace_back(place);
   }
   remove_empty_parent_dirs(std::move(folders));

@@ -14,6 +14,7 @@
 #include "base/log.h"
 #include "base/paths.h"
 #include "db/ledger/whole_ledger.h"
+#include "files/paths/file_paths.h"
 #include "history/ledger/folder_sample.h"
 #include "history/ledger/identity.h"
 #include "os/file_facts.h"
@@ -141,7 +142,8 @@ class CopiedFolders {
       if (is_new(gone, inner) && (gone.held.empty() || holds_copies(gone, inner))) return inner;
       break;
     }
-    if (is_new(gone, place) && holds_copies(gone, place)) return place;
+    const fs::path there = resolve_links(place);  // The copy may lie on another disk.
+    if (is_new(gone, there) && holds_copies(gone, there)) return there;
     std::set<fs::path> others;
     for (const auto& [name, _] : gone.held) {
       const std::string end = "/" + name;

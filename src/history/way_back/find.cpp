@@ -175,7 +175,7 @@ bool Finding::has_made_again(Item folder, WallTime birth) {
 void Finding::find_folders_around(Item file) {
   constexpr std::chrono::seconds kWhileMaking{10};
   Item folder = things_.at(file).place.folder, known = lines_.lies(file).folder;
-  while (folder >= lines_.count_items() && lines_.was_made(known)) {
+  while (folder != kTopItem && !was_touched(folder) && !is_known(folder) && lines_.was_made(known)) {
     add_folder(known);
     const Place place = things_.at(folder).place;
     const auto birth = folder_birth(path(place));
@@ -408,6 +408,14 @@ void Finding::find_folders(const std::unordered_set<Item>& unclear) {
     if (may_be_there || after_.leads_through(folder) || after_.ends_a_run_of(folder)) add_folder(folder);
     if (may_be_there) find_removed_folder(folder);
   }
+  for (const Item folder : renamed_) {  // A person may only have moved it.
+    const auto found = things_.find(folder);
+    if (found == things_.end() || found->second.when_empty != WhenEmpty::kMakesRoom) continue;
+    Thing& thing = found->second;
+    const std::string& name = thing.home.value_or(thing.place).name;
+    if (std::ranges::count(lines_.fates(folder), name, &FileLines::Fate::name) > 0)
+      thing.when_empty = after_.when_empty(folder);
+  }
 }
 
 // It may have come back in a folder that stood in for the one around it. What is older was there before.
@@ -587,12 +595,6 @@ Place Finding::place_by_ledger(Item item) const {
   return lines_.is_another_by_now(item) ? lines_.belongs(item) : lines_.lies(item);
 }
 
-// By today's name. A run had moved it since, and a person, and an undo has taken it back.
-bool Finding::is_where_it_was_made(Item folder) const {
-  const std::vector<int>& steps = lines_.steps_of(folder);
-  return !steps.empty() && path(folder) == lines_.at(steps.front()).from;
-}
-
 // Whoever wants to know whether it will be empty must know all that is in it.
 void Finding::look_into(Item folder) {
   Thing& thing = things_.at(folder);
@@ -602,7 +604,7 @@ void Finding::look_into(Item folder) {
       (folder < lines_.count_items() && lines_.is_older_than_its_runs(folder, path(folder)));
   thing.when_empty = is_persons ? WhenEmpty::kStays : after_.when_empty(folder);
   if (thing.when_empty == WhenEmpty::kStays) return;
-  if (renamed_.contains(folder) && !is_where_it_was_made(folder)) thing.when_empty = WhenEmpty::kMakesRoom;
+  if (renamed_.contains(folder)) thing.when_empty = WhenEmpty::kMakesRoom;
   std::error_code error;  // One that can't be read can't be removed, either.
   for (const auto& entry : fs::directory_iterator(path(folder), error)) at({folder, entry.path().filename()});
 }

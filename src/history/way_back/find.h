@@ -103,7 +103,6 @@ class Finding {
   void recognise(const std::filesystem::path& path, Item item);
   bool is_seen_in_other_letters(const Place& place, const FileFacts& facts) const;
   void look_into(Item folder);
-  bool is_where_it_was_made(Item folder) const;
 
   const FileLines& lines_;
   AfterUndo after_;

@@ -241,6 +241,28 @@ class RandomHistoryBase : public UndoTestBase {
     }
   }
 
+  // One that a run has made for its files alone.
+  std::vector<std::string> made_folders() {
+    const FileLines lines = FileLines::read(*db);
+    std::vector<std::string> made = folders();
+    std::erase_if(made, [&](const std::string& each) {
+      const auto item = lines.folder_known_at(folder / each);
+      const bool is_made = item && lines.was_made(*item) && lines.steps_of(*item).empty() &&
+                           !lines.fates(*item).empty() && !lines.fates(*item).front().removed;
+      const bool has_folders = std::ranges::any_of(fs::directory_iterator(folder / each),
+                                                   [](const auto& inner) { return inner.is_directory(); });
+      return !is_made || has_folders || own_.contains(identity_of(folder / each).value());
+    });
+    return made;
+  }
+  void drag_made_folder() {
+    const std::vector<std::string> made = made_folders();
+    if (made.empty() || works_inside_) return;
+    const std::string from = one_of(made), into = one_of(folders());
+    const std::string to = into + "/" + fs::path(from).filename().native();
+    if (!is_within(to, from) && !fs::exists(folder / to)) drag(from, to);
+  }
+
   // The person drags a sorted file elsewhere, or lets two of them change places. With both, nothing would be
   // left to find it by. After a run that did the same, the check may name a place halfway.
   virtual void drag_by_hand() {
@@ -365,7 +387,10 @@ class RandomHistoryBase : public UndoTestBase {
           there_before && lines.steps_of(*there_before).empty() && !was_removed_since(lines, *there_before) &&
           std::ranges::none_of(
               own_, [&](const auto& own) { return own.second == first && now.contains(own.first); });
-      if (identity && (!others.contains(*identity) || is_as_good) && !is_elsewhere)
+      const bool is_other =  // That a run had moved there, and an undo has made again.
+          there_before && !lines.steps_of(*there_before).empty() &&
+          first_place(lines, *there_before) != first;
+      if (identity && (!others.contains(*identity) || is_as_good) && !is_elsewhere && !is_other)
         own_.emplace(*identity, first);
       // The very folder came home while another one had its new name.
       const auto own = own_.find(identity_of(folder / first).value_or(""));
@@ -424,8 +449,10 @@ class RandomHistoryBase : public UndoTestBase {
     const std::string identity = identity_of(folder / from).value();
     const auto there = lines.folder_with(identity);
     const auto known = lines.folder_known_at(folder / from);  // Or an undo has made it for another file.
-    if ((there && lines.was_made(*there)) || (known && !lines.fates(*known).empty()))
+    if ((there && lines.was_made(*there)) || (known && !lines.fates(*known).empty())) {
       have_either_name_.insert(own_.at(identity));
+      names_of_made_.insert(from);
+    }
     move_by_hand(from, to);
     named_.emplace_back(from, to);
   }
@@ -695,7 +722,7 @@ class RandomHistoryBase : public UndoTestBase {
       case 9:
         return swap();
       case 10:
-        return rename_by_hand();
+        return any(2) ? rename_by_hand() : drag_made_folder();
       case 11:
         return drag_by_hand();
       default:
@@ -896,8 +923,9 @@ class RandomHistoryBase : public UndoTestBase {
       if (std::ranges::count(own_folders(), own) > 0 && was_emptied(own)) remove_by_hand(own);
     } else if (says("by hand: (.+) (<->|->) (.+)", step)) {
       const std::vector<std::string> sorted = sorted_files();
-      const bool is_there =
-          std::ranges::count(sorted, part[1]) > 0 || std::ranges::count(moved_folders(), part[1]) > 0;
+      const bool is_there = std::ranges::count(sorted, part[1]) > 0 ||
+                            std::ranges::count(moved_folders(), part[1]) > 0 ||
+                            std::ranges::count(made_folders(), part[1]) > 0;
       const fs::path to = folder / part[3].str();
       const bool is_free = fs::exists(to.parent_path()) && !fs::exists(to);
       if (is_there && (part[2] == "->" ? is_free : std::ranges::count(sorted, part[3]) > 0))

@@ -1774,6 +1774,53 @@ run 2 moves a folder
 by hand: U/T -> D/T
 undo run 2
 undo run 1)",
+    // A person drags a run's folder, and the next run works in it.
+    R"({ "B/E/", "C/A/a: C/A/a" }
+run 1
+  C/A/a -> D/a
+by hand: D -> B/E/D
+run 5 lets two files change places
+  B/E/D/a -> B/C/a)",
+    // The same, and two files have changed places by hand.
+    R"({ "A/a: A/a", "A/c: A/c", "b: b" }
+run 2 lets two files change places
+  A/c -> A/c (moving)
+  A/c (moving) -> B/C/e
+run 3
+  b -> A/B/b
+  A/a -> B/A/a
+by hand: A/B/b <-> B/C/e
+by hand: A/B -> B/A/B)",
+    // They drag it after a kill.
+    R"({ "A/C/e: A/C/e", "B/C/d: B/C/d", "a: a" }
+It dies at step 14 of:
+  run 2
+    B/b -> b
+    A/C/e -> B/C/e
+    B/C/d -> B/C/B/d
+run 3
+  a -> B/C/B/new 1
+by hand: B/C/B -> A/B)",
+    // They drag it, and the undo of its run dies halfway.
+    R"({ "M/m: M/m", "a: a", "b: b", "c: c", "d: d" }
+run 1
+  a -> T/a
+  b -> T/b
+  c -> T/c
+  d -> T/d
+by hand: T -> M/T
+It dies at step 8 of:
+  undo run 1
+undo run 1)",
+    // They drag it on from where another run had moved it, and the first run is undone first.
+    R"({ "C/c: C/c", "M/m: M/m", "a: a" }
+run 1
+  a -> T/a
+run 2 moves a folder
+  T -> C/T
+by hand: C/T -> M/T
+undo run 1
+undo run 2)",
 };
 
 TEST_F(RandomUndoTest, WhatOnceWentWrong) {

@@ -826,18 +826,18 @@ TEST_F(UndoSessionTest, AFolderThatAPersonHasNamedIsToldWhenOnlyThoseInItHadFile
 }
 
 // All else that only runs have made goes, in whatever order they are undone.
-TEST_F(UndoSessionTest, OnlyWhatAPersonHasNamedOrMovedStaysEmptyAndIsToldAfterSeveralSorts) {
+TEST_F(UndoSessionTest, OnlyWhatAPersonHasNamedStaysEmptyAndIsToldAfterSeveralSorts) {
   const Moves letters = {{"a", "Letters/a"}, {"b", "Letters/b"}}, archive = {{"Letters", "Archive/Letters"}},
               attic = {{"Archive", "Attic/Archive"}};
   const struct {
     std::vector<Moves> sorts;
     size_t before;  // So many of them.
     std::pair<std::string, std::string> by_hand;
-    std::string stays;
+    std::string stays;  // If anything does.
   } cases[] = {
       {{letters, archive}, 2, {"Archive", "Old Things"}, "Old Things"},
       {{letters, {{"c", "Archive/c"}, {"Letters", "Archive/Letters"}}}, 2, {"Archive", "own/Old"}, "own/Old"},
-      {{letters, archive, attic}, 3, {"Attic", "own/Attic"}, "own/Attic"},
+      {{letters, archive, attic}, 3, {"Attic", "own/Attic"}, ""},
       {{letters, archive, attic}, 3, {"Attic/Archive", "Attic/Old"}, "Old"},
       {{letters, archive, {{"Old/Letters", "New/Letters"}}}, 2, {"Archive", "Old"}, "Old"},
       {{letters, archive, {{"c", "Old/Letters/c"}}}, 2, {"Archive", "Old"}, "Old"},
@@ -857,7 +857,7 @@ TEST_F(UndoSessionTest, OnlyWhatAPersonHasNamedOrMovedStaysEmptyAndIsToldAfterSe
       for (const char* file : {"a", "b", "c", "own/keep"}) put(file, file);
       let_grow_older(folder / "own/keep");
       std::vector<std::string> wanted = tree();
-      wanted.push_back(stays + "/");
+      if (!stays.empty()) wanted.push_back(stays + "/");
       std::ranges::sort(wanted);
       std::vector<std::string> runs;
       for (size_t i = 0; i < sorts.size(); ++i) {
@@ -876,7 +876,7 @@ TEST_F(UndoSessionTest, OnlyWhatAPersonHasNamedOrMovedStaysEmptyAndIsToldAfterSe
         if (get_session_status(db, runs[run]) != "undone") note(undo(runs[run]));
       }
       EXPECT_EQ(tree(), wanted);
-      EXPECT_THAT(told, ElementsAre((folder / stays).native()));
+      EXPECT_EQ(told, stays.empty() ? std::set<std::string>() : std::set{(folder / stays).native()});
     } while (std::exchange(is_all_at_once, false) || std::ranges::next_permutation(order).found);
   }
 }

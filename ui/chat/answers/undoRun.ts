@@ -40,7 +40,7 @@ export interface UndoRun {
   namesKept: number; // By files and folders that a person has renamed since.
   back: Map<string, Back>; // By undone entry, where Activity tells.
   unexplained: number; // Files that stayed, and nobody knows why.
-  leftEmpty?: string | undefined; // Tells of folders that the person has named or moved.
+  leftEmpty?: string | undefined; // Tells of folders that the person has named.
   others: string[]; // What else there is to tell.
   isStopped: boolean;
   error?: string;
