@@ -75,7 +75,12 @@ std::string count_files(std::string_view session, std::string_view condition) {
       SELECT 1 FROM file_operations earlier
       WHERE earlier.target_path = later.source_path AND +earlier.session_id = later.session_id
         AND +earlier.created_at < later.created_at
-        AND COALESCE(+earlier.identity = later.identity, 1)))sql",
+        AND COALESCE(+earlier.identity = later.identity, 1))
+      AND (later.target_path NOT LIKE '% (moving%'
+        OR substr(later.target_path, -length(later.file_name)) = later.file_name
+        OR EXISTS (
+          SELECT 1 FROM file_operations next
+          WHERE next.source_path = later.target_path AND +next.session_id = later.session_id)))sql",
                      session, condition);
 }
 

@@ -182,7 +182,9 @@ void FileLines::add(Step step) {
   for (const std::string_view folder : may_be_new) {
     const auto made = session.made_again.extract(std::string(folder));
     const Item item = made ? folder_at(folder) : kRoot;  // Else one is elsewhere that had its place.
-    if (made && (!things_[item].identity || things_[item].removed)) see_folder(item, made.mapped());
+    const bool is_sure = step.by == By::kRun;            // An undo may only have put something there.
+    if (made && (is_sure || !things_[item].identity || things_[item].removed))
+      see_folder(item, made.mapped());
   }
   session.last_row_at = step.created_at;
 

@@ -279,15 +279,21 @@ std::vector<int> past_of_renamed(const FileLines& lines, int undo, const std::st
 void remove_left_folders(const FileLines& lines, const std::vector<int>& steps) {
   constexpr std::chrono::seconds kWhileMaking{10};
   std::vector<fs::path> folders = lines.left_folders(steps);
+  const auto is_there = [&](const fs::path& folder) {  // Else the person may have made one in its place.
+    const auto known = lines.folder_known_at(folder);
+    const std::string* own = known ? lines.last_identity(*known) : nullptr;
+    return own ? identity_of(folder) == *own : file_facts(folder).has_value();
+  };
   std::multimap<fs::path, FileLines::Item> gone;  // By their names.
   fs::path near;
   for (const fs::path& folder : folders) {
     const auto known = lines.folder_known_at(folder);
-    if (!known || lines.fates(*known).empty() || file_facts(folder)) continue;
+    if (!known || lines.fates(*known).empty() || is_there(folder)) continue;
     gone.emplace(folder.filename(), *known);
     if (near.empty()) near = folder.parent_path();
     while (!is_within(folder.native(), near.native())) near = near.parent_path();
   }
+  std::erase_if(folders, std::not_fn(is_there));
   const FoundFolders found = gone.empty() ? FoundFolders() : find_folders(near);
   for (const auto& [_, place] : found.places) {
     const auto [first, last] = gone.equal_range(fs::path(place).filename());
@@ -304,9 +310,9 @@ void remove_left_folders(const FileLines& lines, const std::vector<int>& steps) 
   remove_empty_parent_dirs(std::move(folders));
 }
 
-// An undo marks what it has put back while others still move, so the last marks may be missing.
-void settle_what_is_back(Database& db, const Rows& rows) {
-  if (!is_of_undo(rows)) return;
+// Answers the rows of what doesn't lie where they tell: its folder went home, too, and isn't marked yet.
+Rows settle_where_it_is(Database& db, const Rows& rows) {
+  Rows others;
   const FileLines lines = FileLines::read(db);
   std::vector<int> steps;
   std::vector<std::string> standing;
@@ -315,6 +321,7 @@ void settle_what_is_back(Database& db, const Rows& rows) {
     // A person may have given the name of its home to another folder just when it moved.
     const bool is_in_other =
         lines.target(own) != row.target_path && row.identity && identity_of(row.target_path) == row.identity;
+    if (is_in_other) others.push_back(row);
     if (is_in_other) continue;
     const std::vector<int> past = past_of_renamed(lines, own, row.session_id);
     std::ranges::copy(past.empty() ? lines.settled_by(own) : past, std::back_inserter(steps));
@@ -337,6 +344,15 @@ void settle_what_is_back(Database& db, const Rows& rows) {
   settle_file_operations(db, settled, told);
   let_file_operations_stand(db, standing);
   remove_left_folders(FileLines::read(db), steps);  // As the marks are by now.
+  return others;
+}
+
+// An undo marks what it has put back while others still move, so the last marks may be missing.
+void settle_what_is_back(Database& db, Rows rows) {
+  for (size_t left = rows.size() + 1; is_of_undo(rows) && rows.size() < left;) {
+    left = rows.size();
+    rows = settle_where_it_is(db, rows);
+  }
 }
 
 void recover(Database& db, const std::string& session) {

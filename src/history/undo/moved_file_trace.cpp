@@ -439,9 +439,9 @@ bool was_moved_on(const FileLines& lines, int step) {
     return std::ranges::any_of(lines.steps_of(folder), is_later_run);
   });
   if (moved == around.end()) return false;
-  // A person may have put the file's own folder into that one since.
+  // A person may have put that one, or the file's own folder in it, elsewhere since.
   const std::set<FileLines::Item> renamed = lines.renamed_folders();
-  return std::none_of(around.begin(), moved,
+  return std::none_of(around.begin(), std::next(moved),
                       [&](FileLines::Item folder) { return renamed.contains(folder); });
 }
 

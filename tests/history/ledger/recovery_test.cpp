@@ -12,6 +12,7 @@
 #include "db/ledger/sort_sessions.h"
 #include "db/settings.h"
 #include "files/read/fingerprint.h"
+#include "history/undo/interrupted_undos.h"
 #include "history/undo/restore_everything.h"
 #include "tests/disk_trouble.h"
 #include "tests/history/undo_test_base.h"
@@ -218,8 +219,12 @@ TEST_F(RecoveryTest, AFolderOfARunGoesThoughThePersonHasRenamedTheOneAroundIt) {
   const struct {
     bool puts_everything_back, are_inner_first;
     const char* to;
-  } kCases[] = {{false, true, "Lagoon"}, {true, false, "Lagoon"}, {false, true, "elsewhere/Logs"}};
-  for (const auto& [puts_everything_back, are_inner_first, to] : kCases) {
+    bool makes_another;  // The person, in its place.
+  } kCases[] = {{false, true, "Lagoon", false},
+                {true, false, "Lagoon", false},
+                {false, true, "elsewhere/Logs", false},
+                {false, false, "elsewhere/Logs", true}};
+  for (const auto& [puts_everything_back, are_inner_first, to, makes_another] : kCases) {
     for (int step = 1;; ++step) {
       SCOPED_TRACE(fmt::format("{}, {}, {}, step {}", puts_everything_back ? "all back" : "undo",
                                are_inner_first, to, step));
@@ -235,7 +240,11 @@ TEST_F(RecoveryTest, AFolderOfARunGoesThoughThePersonHasRenamedTheOneAroundIt) {
         restore_everything_sweep(own, {}, context);
       };
       const bool died = dies_at(step, {}, [&] { put_back(*Database::open(sandbox_ / "quorva.db", {})); });
-      if (fs::exists(folder / "Logs")) move_by_hand("Logs", to);
+      if (fs::exists(folder / "Logs")) {
+        move_by_hand("Logs", to);
+        if (makes_another) fs::create_directory(folder / "Logs");
+        if (makes_another) expected.emplace_back("Logs/");
+      }
       start_again();
       if (list_undoable_sessions(db)) put_back(*db);
       if (fs::exists(folder / to)) expected.emplace_back(fmt::format("{}/", to));
@@ -333,18 +342,25 @@ TEST_F(RecoveryTest, WhatWaitedIsKnownThoughAnEarlierUndoHadPutItThere) {
     };
     undo(swap());
     const std::string session = swap();
-    const bool died = dies_at(
-        step, {}, [&] { rollback_session_via_undo(*Database::open(sandbox_ / "quorva.db", {}), session); });
+    const bool is_of_all = step % 2 == 0;
+    const bool died = dies_at((step + 1) / 2, {}, [&] {
+      const auto own = Database::open(sandbox_ / "quorva.db", {});
+      UndoContext context = undo_search_roots({}, {});
+      if (is_of_all) restore_everything_sweep(*own, {}, context);
+      if (!is_of_all) rollback_session_via_undo(*own, session);
+    });
     for (const char* waiting : {"A (moving)", "B (moving)"}) {
       if (fs::exists(folder / waiting)) move_by_hand(waiting, fs::path("C") / waiting);
     }
     start_again();
+    for (const InterruptedUndo& undo : get_interrupted_undos(*db))
+      EXPECT_EQ(undo.restored_so_far, fs::exists(folder / "A/1") + fs::exists(folder / "B/2"));
     UndoContext context = undo_search_roots({}, {});
     restore_everything_sweep(*db, {}, context);
     EXPECT_EQ(tree(), before);
     Connection(db).batch("DELETE FROM sort_sessions");
-    if (died) continue;
-    EXPECT_GT(step, 5);
+    if (died || !is_of_all) continue;
+    EXPECT_GT(step, 10);
     break;
   }
 }

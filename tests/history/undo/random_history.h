@@ -730,6 +730,19 @@ class RandomHistoryBase : public UndoTestBase {
     }
   }
 
+  // Else Activity doesn't tell that these are back.
+  void expect_marks() {
+    const FileLines lines = FileLines::read(*db);
+    for (int undo = 0; undo < lines.count(); ++undo) {
+      const bool was_reverted =  // Since then, perhaps.
+          std::ranges::any_of(lines.steps_of(lines.at(undo).item),
+                              [&](int step) { return lines.at(step).by == FileLines::By::kRevert; });
+      if (lines.at(undo).by != FileLines::By::kUndo || was_reverted) continue;
+      for (const int step : lines.settled_by(undo))
+        EXPECT_TRUE(lines.at(step).undone) << lines.at(step).to << " is back, and isn't marked";
+    }
+  }
+
   // The program dies at that step, and starts again.
   void die_at(int step, const std::function<void()>& what) {
     told("It dies at step " + std::to_string(step) + " of:");
@@ -748,6 +761,7 @@ class RandomHistoryBase : public UndoTestBase {
     drag_what_waits();
     recover();
     note_made_again(others);
+    expect_marks();
     const std::string run = "run " + std::to_string(++count_);
     if (get_session_status(db, run)) runs_.push_back(run);
   }

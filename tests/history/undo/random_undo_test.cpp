@@ -1821,6 +1821,16 @@ run 2 moves a folder
 by hand: C/T -> M/T
 undo run 1
 undo run 2)",
+    // Files are back in a folder that has just gone home itself, when the program dies.
+    R"({ "A/1: A/1", "A/2: A/2", "A/3: A/3", "B/b: B/b" }
+run 1 moves a folder
+  A -> B/A
+run 2
+  B/A/1 -> F/1
+  B/A/2 -> F/2
+  B/A/3 -> F/3
+It dies at step 8 of:
+  put everything back)",
 };
 
 TEST_F(RandomUndoTest, WhatOnceWentWrong) {

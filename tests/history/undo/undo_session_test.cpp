@@ -215,7 +215,7 @@ TEST_F(UndoSessionTest, OnlyALaterRunIsSaidToHaveMovedAFileThatIsGone) {
                   more.close();
                 },
                 "y/a", "y/a"},
-               {[&](const auto&) { move_by_hand("x", "mine"); }, "mine/a", "x/a"},
+               {[&](const auto&) { move_by_hand("x", "mine"); }, "mine/a", "mine/a"},
                {[&](const auto&) {
                   sort({{"x/a", "y/a"}});
                 },
