@@ -293,7 +293,13 @@ void remove_left_folders(const FileLines& lines, const std::vector<int>& steps) 
     if (near.empty()) near = folder.parent_path();
     while (!is_within(folder.native(), near.native())) near = near.parent_path();
   }
-  std::erase_if(folders, std::not_fn(is_there));
+  const auto has_new_name = [&](const fs::path& folder) {  // By the person, who may want it.
+    const auto known = lines.folder_known_at(folder);
+    const std::string name = folder.filename();
+    return known && !lines.fates(*known).empty() &&
+           std::ranges::count(lines.fates(*known), name, &FileLines::Fate::name) == 0;
+  };
+  std::erase_if(folders, [&](const fs::path& each) { return !is_there(each) || has_new_name(each); });
   const FoundFolders found = gone.empty() ? FoundFolders() : find_folders(near);
   for (const auto& [_, place] : found.places) {
     const auto [first, last] = gone.equal_range(fs::path(place).filename());

@@ -257,6 +257,29 @@ TEST_F(RecoveryTest, AFolderOfARunGoesThoughThePersonHasRenamedTheOneAroundIt) {
   }
 }
 
+// Two folders of a run, one of which the person has put into the other. That one has a new name.
+TEST_F(RecoveryTest, OfNestedFoldersOnlyTheOneStaysThatThePersonHasNamed) {
+  for (int step = 1;; ++step) {
+    SCOPED_TRACE(step);
+    fs::remove_all(folder);
+    for (const char* file : {"1", "2", "3", "4", "own/x"}) put(file, file);
+    std::vector<std::string> expected = tree();
+    const std::string session = sort({{"1", "New/1"}, {"2", "New/2"}, {"3", "Old/3"}, {"4", "Old/4"}});
+    move_by_hand("New", "Old/New");
+    move_by_hand("Old", "Older");
+    const bool died = dies_at(
+        step, {}, [&] { rollback_session_via_undo(*Database::open(sandbox_ / "quorva.db", {}), session); });
+    start_again();
+    if (list_undoable_sessions(db)) rollback_session_via_undo(*db, session);
+    expected.emplace_back("Older/");
+    EXPECT_THAT(tree(), testing::UnorderedElementsAreArray(expected));
+    Connection(db).batch("DELETE FROM sort_sessions");
+    if (died) continue;
+    EXPECT_GT(step, 10);
+    break;
+  }
+}
+
 // A person may do so while the files move. Then their moves fail one after another.
 TEST_F(RecoveryTest, WhatCouldNotMoveDoesNotCountAsMovedAfterAKill) {
   for (const size_t renamed_after : {0, 1, 3}) {
