@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <ranges>
 #include <set>
+#include <unordered_set>
 #include <utility>
 
 #include "base/clock.h"
@@ -183,8 +184,9 @@ void FileLines::add(Step step) {
     const auto made = session.made_again.extract(std::string(folder));
     const Item item = made ? folder_at(folder) : kRoot;  // Else one is elsewhere that had its place.
     const bool is_sure = step.by == By::kRun;            // An undo may only have put something there.
-    if (made && (is_sure || !things_[item].identity || things_[item].removed))
-      see_folder(item, made.mapped());
+    if (!made || (!is_sure && things_[item].identity && !things_[item].removed)) continue;
+    see_folder(item, made.mapped());
+    last_seen_.find(made.mapped())->second.was_made = is_sure;
   }
   session.last_row_at = step.created_at;
 
@@ -334,10 +336,15 @@ void FileLines::see_folder(Item folder, std::string_view identity) {
   const bool has_stayed = !is_first && seen->second.place == things_[folder].place;
   if (has_stayed) renamed_.erase(renamed);  // It has gone along with a folder that was unknown before.
   if (!is_known && path(seen->second.place) != now) renamed_.try_emplace(renamed);
-  seen->second = {count(), folder, things_[folder].place};
+  seen->second = {count(), folder, things_[folder].place, seen->second.was_made};
 }
 
 void FileLines::find_renamed_folders(Database& db, const FoundFolders& found) {
+  std::unordered_set<Item> in_use = {kRoot};  // Something is still to be put back out of these.
+  for (const Step& step : steps_) {
+    for (Item each = step.stands() ? step.to_folder : kRoot; in_use.insert(each).second;)
+      each = things_[each].place.folder;
+  }
   FoldersBeside listed;
   for (const auto& [identity, seen] : last_seen_) {
     const auto folder = folder_with(identity);
@@ -359,13 +366,13 @@ void FileLines::find_renamed_folders(Database& db, const FoundFolders& found) {
     const bool was_removed = std::ranges::any_of(things_[seen.folder].fates, [&](const Fate& fate) {
       return fate.removed ? fate.step >= seen.step : !stands(fate.session);  // It went with its run.
     });
-    if (is_away) continue;
+    const bool is_of_run = seen.was_made && things_[seen.folder].steps.empty();
+    if (is_away || (is_of_run && !in_use.contains(seen.folder))) continue;  // Or it has gone with its run.
     std::string root;  // One that no run has moved is looked for where runs have worked.
     for (const Item outer : folders_above(was_moved ? kRoot : seen.place.folder)) {
       if (things_[outer].identity) root = path(outer);
     }
     const std::string since = steps_.empty() ? "" : steps_[std::clamp(seen.step, 0, count() - 1)].created_at;
-    const bool is_of_run = things_[seen.folder].was_made && things_[seen.folder].steps.empty();
     lost_folders_[identity] = {place, root, since, was_removed, is_of_run};
   }
   for (auto& [renamed, since] : renamed_) {

@@ -18,6 +18,7 @@
 #include "base/log.h"
 #include "base/paths.h"
 #include "db/ledger/file_operations.h"
+#include "db/ledger/renamed_folders.h"
 #include "db/ledger/session_history.h"
 #include "db/ledger/sort_sessions.h"
 #include "files/move/move.h"
@@ -165,6 +166,7 @@ std::vector<std::string> remove_empty_folders(Database& db, const std::string& s
   if (folders.empty()) return gone;
   const FileLines lines = FileLines::read(db);
   const std::string begun = get_session_created_at(db, session).value_or("");
+  RenamedFolders met;  // The run had no time to note them, and the person may rename them.
   std::ranges::sort(folders, std::greater());  // Inner ones first.
   for (const std::string& folder : folders) {
     const auto known = lines.item_at(folder);
@@ -174,10 +176,12 @@ std::vector<std::string> remove_empty_folders(Database& db, const std::string& s
     const std::error_code error = remove_empty_folder(folder);
     const bool is_in_use = error == std::errc::directory_not_empty || error == std::errc::file_exists ||
                            error == std::errc::not_a_directory;
+    if (is_in_use && identity) met.emplace(folder, std::string(kMet) + *identity);
     if (is_in_use) continue;
     if (error != std::errc::no_such_file_or_directory) throw_if(error);
     gone.push_back(folder);
   }
+  record_renamed_folders(db, session, std::move(met));
   return gone;
 }
 

@@ -1831,6 +1831,15 @@ run 2
   B/A/3 -> F/3
 It dies at step 8 of:
   put everything back)",
+    // A person drags the folder that a run had made just before the program died.
+    R"({ "A/a: A/a", "B/C/d: B/C/d", "E/" }
+It dies at step 11 of:
+  run 1
+    A/a -> new 2
+    B/C/d -> D/new 3
+by hand: D -> E/D
+run 4 moves a folder
+  E/D -> D)",
 };
 
 TEST_F(RandomUndoTest, WhatOnceWentWrong) {
