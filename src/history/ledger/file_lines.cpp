@@ -5,7 +5,6 @@
 #include <algorithm>
 #include <ranges>
 #include <set>
-#include <unordered_set>
 #include <utility>
 
 #include "base/clock.h"
@@ -183,10 +182,11 @@ void FileLines::add(Step step) {
   for (const std::string_view folder : may_be_new) {
     const auto made = session.made_again.extract(std::string(folder));
     const Item item = made ? folder_at(folder) : kRoot;  // Else one is elsewhere that had its place.
-    const bool is_sure = step.by == By::kRun;            // An undo may only have put something there.
+    // An undo may only have put something there, and a run has removed it again if it isn't listed.
+    const bool is_sure = step.by == By::kRun && session.made_folders.contains(folder);
     if (!made || (!is_sure && things_[item].identity && !things_[item].removed)) continue;
     see_folder(item, made.mapped());
-    last_seen_.find(made.mapped())->second.was_made = is_sure;
+    if (is_sure) last_seen_.find(made.mapped())->second.made_by = number;
   }
   session.last_row_at = step.created_at;
 
@@ -336,15 +336,23 @@ void FileLines::see_folder(Item folder, std::string_view identity) {
   const bool has_stayed = !is_first && seen->second.place == things_[folder].place;
   if (has_stayed) renamed_.erase(renamed);  // It has gone along with a folder that was unknown before.
   if (!is_known && path(seen->second.place) != now) renamed_.try_emplace(renamed);
-  seen->second = {count(), folder, things_[folder].place, seen->second.was_made};
+  seen->second = {count(), folder, things_[folder].place, seen->second.made_by};
 }
 
 void FileLines::find_renamed_folders(Database& db, const FoundFolders& found) {
-  std::unordered_set<Item> in_use = {kRoot};  // Something is still to be put back out of these.
-  for (const Step& step : steps_) {
-    for (Item each = step.stands() ? step.to_folder : kRoot; in_use.insert(each).second;)
+  std::unordered_map<Item, int>
+      first_in;  // The first step that still stands, by each folder into which one leads.
+  for (int step = 0; step < count(); ++step) {
+    for (Item each = steps_[step].stands() ? steps_[step].to_folder : kRoot;
+         each != kRoot && first_in.emplace(each, step).second;)
       each = things_[each].place.folder;
   }
+  const auto has_gone_with_run = [&](const std::string& identity, Item folder) {
+    const std::string* now = last_identity(folder);
+    const int made_anew = now && *now != identity ? last_seen_.find(*now)->second.made_by : kNone;
+    const auto first = first_in.find(folder);
+    return first == first_in.end() || (made_anew != kNone && first->second >= made_anew);
+  };
   FoldersBeside listed;
   for (const auto& [identity, seen] : last_seen_) {
     const auto folder = folder_with(identity);
@@ -366,8 +374,8 @@ void FileLines::find_renamed_folders(Database& db, const FoundFolders& found) {
     const bool was_removed = std::ranges::any_of(things_[seen.folder].fates, [&](const Fate& fate) {
       return fate.removed ? fate.step >= seen.step : !stands(fate.session);  // It went with its run.
     });
-    const bool is_of_run = seen.was_made && things_[seen.folder].steps.empty();
-    if (is_away || (is_of_run && !in_use.contains(seen.folder))) continue;  // Or it has gone with its run.
+    const bool is_of_run = seen.made_by != kNone && things_[seen.folder].steps.empty();
+    if (is_away || (is_of_run && has_gone_with_run(identity, seen.folder))) continue;
     std::string root;  // One that no run has moved is looked for where runs have worked.
     for (const Item outer : folders_above(was_moved ? kRoot : seen.place.folder)) {
       if (things_[outer].identity) root = path(outer);

@@ -253,7 +253,7 @@ class FileLines {
     int step = 0;  // By which a run had met or moved it.
     Item folder = 0;
     Place place = {};
-    bool was_made = false;  // By a run.
+    int made_by = kNone;  // The first step into it, if a run had made it.
   };
   struct Renamed {  // By a person, since it was seen last.
     std::string path;

@@ -91,13 +91,10 @@ bool is_of_undo(const Rows& rows) {
          (rows.back().operation_type == "undo_move" || rows.back().operation_type == "revert_move");
 }
 
-// Whether it is still to move. The person may have put one of the two folders elsewhere since, with the file.
-// If not even that tells, something is left to undo.
-bool has_stayed(const FileOperation& row, Moved moved, bool is_of_undo) {
-  if (moved != Moved::kUnknown) return moved == Moved::kNo;
-  const bool is_source_there = file_facts(fs::path(row.source_path).parent_path()).has_value();
-  const bool is_target_there = file_facts(fs::path(row.target_path).parent_path()).has_value();
-  return is_source_there == is_target_there ? is_of_undo : is_target_there;
+// Whether it is still to move. The person may have put its folder elsewhere since. When in doubt, something
+// is left to undo: whoever looks for it then will find it, wherever it is.
+bool has_stayed(Moved moved, bool is_of_undo) {
+  return moved == Moved::kNo || (moved == Moved::kUnknown && is_of_undo);
 }
 
 // Folders near there. Nobody waits long for them at the start.
@@ -122,7 +119,7 @@ Rows::iterator first_planned(Rows& rows, Database& db) {
     const Moved moved = has_moved(*row);
     // Another run may have taken it back since, before this one went on.
     if (moved == Moved::kYes || was_moved_on(db, *row)) break;
-    if (has_stayed(*row, moved, is_of_undo(rows))) first = row;
+    if (has_stayed(moved, is_of_undo(rows))) first = row;
   }
   return first;
 }
@@ -143,7 +140,7 @@ Rows::iterator first_planned(Rows& rows, Database& db, const Bookmark::Place& bo
     if (at->identity && identity_of(way.source_path) == at->identity) return at;
     if (at->identity && identity_of(way.target_path) == at->identity) return at + 1;
   }
-  return has_stayed(row, has_moved(row), is_of_undo(rows)) ? at : at + 1;
+  return has_stayed(has_moved(row), is_of_undo(rows)) ? at : at + 1;
 }
 
 // Takes the rows of moves that never happened off the end, and answers them.

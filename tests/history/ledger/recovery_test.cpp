@@ -388,6 +388,34 @@ TEST_F(RecoveryTest, WhatWaitedIsKnownThoughAnEarlierUndoHadPutItThere) {
   }
 }
 
+// The person has dragged that one away, and made an empty one in its place.
+TEST_F(RecoveryTest, NoFileIsTakenForBackBecauseItsFolderIsAnotherByNow) {
+  for (int step = 1;; ++step) {
+    SCOPED_TRACE(step);
+    fs::remove_all(folder);
+    for (const char* file : {"Inn/1", "Inn/2", "Inn/3", "Out/o"}) put(file, file);
+    const std::vector<std::string> before = tree();
+    sort({{"Inn", "Out/Inn"}}, "folder_move");
+    sort({{"Out/Inn/1", "Picked/1"}, {"Out/Inn/2", "Picked/2"}});
+    const bool died = dies_at(step, {}, [&] {
+      const auto own = Database::open(sandbox_ / "quorva.db", {});
+      UndoContext context = undo_search_roots({}, {});
+      restore_everything_sweep(*own, {}, context);
+    });
+    if (fs::exists(folder / "Picked")) move_by_hand("Picked", "Out/Picked");
+    fs::create_directory(folder / "Picked");
+    start_again();
+    UndoContext context = undo_search_roots({}, {});
+    restore_everything_sweep(*db, {}, context);
+    fs::remove(folder / "Picked");
+    EXPECT_EQ(tree(), before);
+    Connection(db).batch("DELETE FROM sort_sessions");
+    if (died) continue;
+    EXPECT_GT(step, 8);
+    break;
+  }
+}
+
 // By then the folders in which its files had lain may have each other's names.
 TEST_F(RecoveryTest, WhateverStepARestoreOfSwappedFoldersDiesAtNoFileIsLeftBehind) {
   for (int step = 1;; ++step) {

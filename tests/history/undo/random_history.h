@@ -759,6 +759,7 @@ class RandomHistoryBase : public UndoTestBase {
     fs::remove(sandbox_ / kLastWords);
     has_continued_ = has_continued_ || words.find("continue") != std::string::npos;
     drag_what_waits();
+    if (any(3) == 0) any(2) ? rename_by_hand() : drag_made_folder();
     recover();
     note_made_again(others);
     expect_marks();

@@ -1840,6 +1840,14 @@ It dies at step 11 of:
 by hand: D -> E/D
 run 4 moves a folder
   E/D -> D)",
+    // A run makes a folder, and removes it again, where the person's own had been.
+    R"({ "A/a: A/a", "B/C/e: B/C/e", "b: b" }
+run 1
+  A/a -> B/A/new 0
+names A: B/C/own 1
+continue run 1
+  b -> A/b
+  A/b -> B/b)",
 };
 
 TEST_F(RandomUndoTest, WhatOnceWentWrong) {
