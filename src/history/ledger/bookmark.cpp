@@ -8,6 +8,8 @@
 #include <fstream>
 #include <iterator>
 
+#include "os/file_facts.h"
+
 namespace quorva {
 namespace fs = std::filesystem;
 namespace {
@@ -46,6 +48,11 @@ std::optional<Bookmark::Place> Bookmark::read() const {
   if (!(file >> system >> move) || system != running_system()) return std::nullopt;
   file >> row;
   return Place{row, static_cast<Move>(move)};
+}
+
+std::optional<WallTime> Bookmark::last_put() const {
+  const auto facts = file_facts(path_);
+  return facts ? std::optional(facts->modified) : std::nullopt;
 }
 
 void Bookmark::remove() {

@@ -11,6 +11,7 @@
 #include <string>
 #include <string_view>
 
+#include "base/clock.h"
 #include "db/engine/database.h"
 #include "os/file_descriptor.h"
 
@@ -29,6 +30,7 @@ class Bookmark {
     Move move = Move::kGoesOn;
   };
   std::optional<Place> read() const;
+  std::optional<WallTime> last_put() const;  // The run had stopped soon after.
   void remove();
   static void remove_all(const Connection& db);  // When nothing runs.
 

@@ -163,12 +163,16 @@ std::vector<std::string> remove_empty_folders(Database& db, const std::string& s
   if (folders.empty()) return gone;
   const FileLines lines = FileLines::read(db);
   const std::string begun = get_session_created_at(db, session).value_or("");
+  constexpr std::chrono::seconds kUntilItStopped{1};
+  const auto stopped = Bookmark(db, session).last_put();
   RenamedFolders met;  // The run had no time to note them, and the person may rename them.
   std::ranges::sort(folders, std::greater());  // Inner ones first.
   for (const std::string& folder : folders) {
     const auto known = lines.item_at(folder);
     const auto identity = identity_of(folder);
-    const bool is_other = identity && was_born_before(*identity, begun);
+    const auto birth = folder_birth(folder);
+    const bool is_later = stopped && birth && *birth > *stopped + kUntilItStopped;  // The person's own.
+    const bool is_other = is_later || (identity && was_born_before(*identity, begun));
     if (is_other || (known && lines.has_standing_steps(*known))) continue;
     const std::error_code error = remove_empty_folder(folder);
     const bool is_in_use = error == std::errc::directory_not_empty || error == std::errc::file_exists ||

@@ -4,7 +4,9 @@
 
 #include <fmt/format.h>
 
+#include <chrono>
 #include <cstring>
+#include <thread>
 
 #include "base/bytes.h"
 #include "db/index/file_index.h"
@@ -276,6 +278,37 @@ TEST_F(RecoveryTest, OfNestedFoldersOnlyTheOneStaysThatThePersonHasNamed) {
     Connection(db).batch("DELETE FROM sort_sessions");
     if (died) continue;
     EXPECT_GT(step, 10);
+    break;
+  }
+}
+
+TEST_F(RecoveryTest, AnEmptyFolderThatAPersonHasMadeInThePlaceOfARunsOwnStays) {
+  for (int step = 1;; ++step) {
+    SCOPED_TRACE(step);
+    fs::remove_all(folder);
+    for (const char* file : {"1", "2", "3", "own/x"}) put(file, file);
+    std::vector<std::string> expected = tree();
+    const bool died = dies_at(step, {}, [&] {
+      const auto own = Database::open(sandbox_ / "quorva.db", {});
+      sort(*own, {{"1", "Got/1"}, {"2", "Got/2"}, {"3", "Got/3"}});
+    });
+    const bool has_moved_any = fs::exists(folder / "Got/1");
+    if (has_moved_any) {
+      std::this_thread::sleep_for(std::chrono::milliseconds(1100));  // Nobody is faster.
+      move_by_hand("Got", "own/Got");
+      fs::create_directory(folder / "Got");
+      expected.emplace_back("Got/");
+    }
+    start_again();
+    EXPECT_EQ(fs::exists(folder / "Got"), has_moved_any);
+    UndoContext context = undo_search_roots({}, {});
+    if (list_undoable_sessions(db)) restore_everything_sweep(*db, {}, context);
+    if (died && fs::exists(folder / "own/Got"))
+      fs::remove(folder / "own/Got");  // Of two, nobody knows which.
+    EXPECT_THAT(tree(), testing::UnorderedElementsAreArray(expected));
+    Connection(db).batch("DELETE FROM sort_sessions");
+    if (died) continue;
+    EXPECT_GT(step, 5);
     break;
   }
 }
