@@ -438,11 +438,11 @@ void Finding::find_removed_folder(Item folder) {
 // With those around it, also when they are gone.
 void Finding::add_folder(Item folder) {
   if (folder == kTopItem || things_.contains(folder)) return;
-  things_[folder] = {.is_folder = true,
-                     .is_gone = true,
-                     .place = lines_.belongs(folder),
-                     .home = {},
-                     .when_empty = after_.when_empty(folder)};
+  Place own = lines_.belongs(folder);
+  const std::vector<int>& steps = lines_.steps_of(folder);  // It may have gone while it was "taxes (moving)".
+  if (!steps.empty() && lines_.at(steps.back()).waits()) own.name = lines_.at(steps.back()).name;
+  things_[folder] = {
+      .is_folder = true, .is_gone = true, .place = own, .home = {}, .when_empty = after_.when_empty(folder)};
   add_folder(lines_.belongs(folder).folder);
   const Place place = place_by_ledger(folder);
   add_folder(place.folder);

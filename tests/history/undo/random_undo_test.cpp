@@ -1848,6 +1848,15 @@ names A: B/C/own 1
 continue run 1
   b -> A/b
   A/b -> B/b)",
+    // A folder that had stepped aside was removed then. It comes back under its own name.
+    R"({ "B/C/e: B/C/e", "D/C/a: D/C/a" }
+run 2 merges B/C into B/E
+  B/C/e -> B/E/e
+run 5 merges D into B
+  D/C/a -> B/C/a
+run 6 moves a folder
+  B -> D
+undo run 5)",
 };
 
 TEST_F(RandomUndoTest, WhatOnceWentWrong) {
