@@ -45,26 +45,33 @@ using Rows = std::vector<FileOperation>;
 
 enum class Moved { kNo, kYes, kUnknown };
 
+// What went to another disk is another file there.
+bool holds_the_same(const FileOperation& row, const fs::path& path) {
+  const auto fingerprint = file_content_fingerprint(path);
+  return fingerprint && fingerprint->hash == row.file_hash &&
+         static_cast<int64_t>(fingerprint->size) == row.file_size;
+}
+
+// Whether it lies where it was to go. A person may have put something else there.
+bool has_come(const FileOperation& row) {
+  const auto there = file_facts(row.target_path);
+  if (!there || !row.identity || identity_of(row.target_path) == row.identity) return there.has_value();
+  return there->kind != FileKind::kFolder && (!row.file_hash || holds_the_same(row, row.target_path));
+}
+
 Moved has_moved(const FileOperation& row) {
   const auto source = file_facts(row.source_path);
   const auto target = file_facts(row.target_path);
-  if (!source) {
-    // A file that was saved anew, or went to another disk, is another one by now. No folder is.
-    const bool is_persons = row.identity && target && target->kind == FileKind::kFolder &&
-                            identity_of(row.target_path) != row.identity;
-    return target && !is_persons ? Moved::kYes : Moved::kUnknown;
-  }
+  const Moved if_gone = has_come(row) ? Moved::kYes : Moved::kUnknown;
+  if (!source) return if_gone;
   const bool is_another = row.identity && identity_of(row.source_path) != row.identity;
   if (row.identity && !is_another) return Moved::kNo;  // Whatever a person has put where it was to go.
-  // A folder, or what can't be read.
-  if (!row.file_size || !row.file_hash)
-    return is_another || (target && !is_placeholder(row.target_path)) ? Moved::kYes : Moved::kNo;
-  const auto fingerprint = file_content_fingerprint(row.source_path);
-  const bool is_the_same = !is_another && fingerprint && fingerprint->hash == row.file_hash &&
-                           static_cast<int64_t>(fingerprint->size) == row.file_size;
-  if (is_the_same) return Moved::kNo;
-  // Somebody has changed it, or has put a new file in the place of the one that moved.
-  return target ? Moved::kYes : Moved::kUnknown;
+  if (!row.file_size || !row.file_hash) {              // A folder, or what can't be read.
+    if (is_another) return if_gone;
+    return target && !is_placeholder(row.target_path) ? Moved::kYes : Moved::kNo;
+  }
+  if (!is_another && holds_the_same(row, row.source_path)) return Moved::kNo;
+  return if_gone;  // Somebody has changed it, or has put a new file in the place of the one that moved.
 }
 
 // Nobody can tell while their drive isn't there.

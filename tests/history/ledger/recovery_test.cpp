@@ -421,7 +421,40 @@ TEST_F(RecoveryTest, WhatWaitedIsKnownThoughAnEarlierUndoHadPutItThere) {
   }
 }
 
-// The person has dragged that one away, and made an empty one in its place.
+// The person has dragged the next one away, and made an empty one in its place.
+TEST_F(RecoveryTest, NoFolderIsTakenForBackBecauseAnotherHasItsPlace) {
+  for (int step = 1;; ++step) {
+    SCOPED_TRACE(step);
+    fs::remove_all(folder);
+    for (const char* file : {"Ant/a", "Bee/b", "Cat/c", "Own/o", "Zoo/z"}) put(file, file);
+    std::vector<std::string> expected = tree();
+    sort({{"Ant", "Zoo/Ant"}, {"Bee", "Zoo/Bee"}, {"Cat", "Zoo/Cat"}}, "folder_move");
+    const bool is_of_all = step % 2 == 0;
+    const std::string session = list_restorable_sessions(db, {}, false).front().id;
+    const bool died = dies_at((step + 1) / 2, {}, [&] {
+      const auto own = Database::open(sandbox_ / "quorva.db", {});
+      UndoContext context = undo_search_roots({}, {});
+      if (is_of_all) restore_everything_sweep(*own, {}, context);
+      if (!is_of_all) rollback_session_via_undo(*own, session);
+    });
+    for (const char* each : {"Ant", "Bee", "Cat"}) {
+      if (!fs::exists(folder / "Zoo" / each)) continue;
+      move_by_hand(fs::path("Zoo") / each, fs::path("Own") / each);
+      fs::create_directory(folder / "Zoo" / each);
+      expected.push_back(fmt::format("Zoo/{}/", each));
+    }
+    start_again();
+    UndoContext context = undo_search_roots({}, {});
+    restore_everything_sweep(*db, {}, context);
+    EXPECT_THAT(tree(), testing::UnorderedElementsAreArray(expected));
+    Connection(db).batch("DELETE FROM sort_sessions");
+    if (died || !is_of_all) continue;
+    EXPECT_GT(step, 10);
+    break;
+  }
+}
+
+// The person has dragged its folder away, and made an empty one in its place.
 TEST_F(RecoveryTest, NoFileIsTakenForBackBecauseItsFolderIsAnotherByNow) {
   for (int step = 1;; ++step) {
     SCOPED_TRACE(step);
