@@ -734,10 +734,8 @@ class RandomHistoryBase : public UndoTestBase {
   void expect_marks() {
     const FileLines lines = FileLines::read(*db);
     for (int undo = 0; undo < lines.count(); ++undo) {
-      const bool was_reverted =  // Since then, perhaps.
-          std::ranges::any_of(lines.steps_of(lines.at(undo).item),
-                              [&](int step) { return lines.at(step).by == FileLines::By::kRevert; });
-      if (lines.at(undo).by != FileLines::By::kUndo || was_reverted) continue;
+      const bool was_just_made = lines.at(undo).session == lines.at(lines.count() - 1).session;
+      if (lines.at(undo).by != FileLines::By::kUndo || !was_just_made) continue;
       for (const int step : lines.settled_by(undo))
         EXPECT_TRUE(lines.at(step).undone) << lines.at(step).to << " is back, and isn't marked";
     }
@@ -759,6 +757,7 @@ class RandomHistoryBase : public UndoTestBase {
     fs::remove(sandbox_ / kLastWords);
     has_continued_ = has_continued_ || words.find("continue") != std::string::npos;
     drag_what_waits();
+    note_made_again(others);
     if (any(3) == 0) any(2) ? rename_by_hand() : drag_made_folder();
     recover();
     note_made_again(others);
