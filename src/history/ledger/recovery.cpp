@@ -164,7 +164,7 @@ std::vector<std::string> drop_planned_moves(Database& db, Rows& rows,
 }
 
 // Another run may have moved a folder to where this one had made its own, or a person one of theirs.
-std::vector<std::string> remove_empty_folders(Database& db, const std::string& session) {
+std::vector<std::string> remove_empty_folders(Database& db, const std::string& session, const Rows& moved) {
   std::vector<std::string> gone;
   std::vector<std::string> folders = get_created_folders(db, session);
   if (folders.empty()) return gone;
@@ -184,7 +184,13 @@ std::vector<std::string> remove_empty_folders(Database& db, const std::string& s
     const std::error_code error = remove_empty_folder(folder);
     const bool is_in_use = error == std::errc::directory_not_empty || error == std::errc::file_exists ||
                            error == std::errc::not_a_directory;
-    if (is_in_use && identity) met.emplace(folder, std::string(kMet) + *identity);
+    // An entry that went on may have led to another one of that name before.
+    const auto led_there = [&](const FileOperation& row) {
+      return is_within(row.target_path, folder) && birth && row.created_at <= time_text(*birth + kBirthTick);
+    };
+    const auto last = std::ranges::find_if(moved | std::views::reverse, led_there);
+    if (is_in_use && identity && last != std::ranges::rend(moved))
+      met.emplace(folder, std::string(kMet) + *identity + std::string(kSince) + last->created_at);
     if (is_in_use) continue;
     if (error != std::errc::no_such_file_or_directory) throw_if(error);
     gone.push_back(folder);
@@ -377,7 +383,7 @@ void recover(Database& db, const std::string& session) {
   Rows rows = list_session_operations(db, session);
   const auto bookmark = Bookmark(db, session).read();
   const std::vector<std::string> dropped = drop_planned_moves(db, rows, bookmark);
-  const std::vector<std::string> gone = remove_empty_folders(db, session);
+  const std::vector<std::string> gone = remove_empty_folders(db, session, rows);
   take_back_file_operations(db, dropped);
   end_exchanges(db, session, rows);
   rows = list_session_operations(db, session);

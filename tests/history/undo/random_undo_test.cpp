@@ -1857,6 +1857,19 @@ run 5 merges D into B
 run 6 moves a folder
   B -> D
 undo run 5)",
+    // A run goes on and dies: it had led to another folder of that name before.
+    R"({ "A/C/a: A/C/a", "A/c: A/c", "b: b" }
+run 1 moves a folder
+  A -> E/A
+It dies at step 13 of:
+  continue run 1
+    E/A/C/a -> a
+    a -> A/C/a
+run 4
+  b -> A/new 0
+undo run 1
+undo run 4
+undo run 1)",
 };
 
 TEST_F(RandomUndoTest, WhatOnceWentWrong) {
