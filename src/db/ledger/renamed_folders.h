@@ -25,6 +25,8 @@ inline constexpr std::string_view kMet = "met ";
 // Before that of a folder that a run has made, or into which an undo has put something: that may have made it
 // anew.
 inline constexpr std::string_view kMadeAgain = "made ";
+// Before that of one that an undo has removed, also in place of its name. So nobody looks for it.
+inline constexpr std::string_view kGone = "gone ";
 // After it, before the identity of the one that had been removed.
 inline constexpr std::string_view kInPlaceOf = " for ";
 // Before the time since which a run that went on has met that one there, or had made it. Each further one of

@@ -63,6 +63,10 @@ FileLines FileLines::read(const Connection& db, const FolderNames& names, const 
       removed.emplace(names.one_for_all(folder), rights);
     std::multimap<std::string, Note> notes;
     for (const auto& [met, text] : session.renamed_folders) {
+      if (met.starts_with(kGone)) {
+        lines.gone_.insert(met.substr(kGone.size()));
+        continue;
+      }
       const std::string& folder = met == kSortedFolder ? session.folder : met;
       for (const std::string_view note : split(text, '\n')) {
         const size_t mark = note.find_first_of("0123456789"), since = note.find(kSince);
@@ -340,19 +344,6 @@ void FileLines::see_folder(Item folder, std::string_view identity) {
 }
 
 void FileLines::find_renamed_folders(Database& db, const FoundFolders& found) {
-  std::unordered_map<Item, int>
-      first_in;  // The first step that still stands, by each folder into which one leads.
-  for (int step = 0; step < count(); ++step) {
-    for (Item each = steps_[step].stands() ? steps_[step].to_folder : kRoot;
-         each != kRoot && first_in.emplace(each, step).second;)
-      each = things_[each].place.folder;
-  }
-  const auto has_gone_with_run = [&](const std::string& identity, Item folder) {
-    const std::string* now = last_identity(folder);
-    const int made_anew = now && *now != identity ? last_seen_.find(*now)->second.made_by : kNone;
-    const auto first = first_in.find(folder);
-    return first == first_in.end() || (made_anew != kNone && first->second >= made_anew);
-  };
   FoldersBeside listed;
   for (const auto& [identity, seen] : last_seen_) {
     const auto folder = folder_with(identity);
@@ -375,7 +366,7 @@ void FileLines::find_renamed_folders(Database& db, const FoundFolders& found) {
       return fate.removed ? fate.step >= seen.step : !stands(fate.session);  // It went with its run.
     });
     const bool is_of_run = seen.made_by != kNone && things_[seen.folder].steps.empty();
-    if (is_away || (is_of_run && has_gone_with_run(identity, seen.folder))) continue;
+    if (is_away || gone_.contains(identity)) continue;
     std::string root;  // One that no run has moved is looked for where runs have worked.
     for (const Item outer : folders_above(was_moved ? kRoot : seen.place.folder)) {
       if (things_[outer].identity) root = path(outer);

@@ -315,7 +315,8 @@ class FileLines {
   AllRenamed renamed_;
   std::set<std::string, std::less<>> old_names_;  // Of these, wherever runs had met them.
   std::map<std::string, LostFolder> lost_folders_;
-  ByText<Item> known_folders_;  // Until a folder moves.
+  std::set<std::string, std::less<>> gone_;  // Folders that undos have removed, by their identities.
+  ByText<Item> known_folders_;               // Until a folder moves.
 };
 
 // "report (restored).pdf", then "report (restored 2).pdf": for what comes back to a taken place.

@@ -595,6 +595,11 @@ void LedgerRun::know_folders(const RenamedFolders& identities) {
   for (const auto& [folder, identity] : identities) known_folders_.emplace(folder, note_of(kMet, identity));
 }
 
+void LedgerRun::note_gone(const std::string& identity) {
+  const std::string note = std::string(kGone) + identity;
+  made_again_.emplace(note, note);
+}
+
 std::error_code LedgerRun::make_folder(const fs::path& folder, std::optional<uint32_t> rights) {
   for (const fs::path& missing : missing_folders(folder)) {
     const bool is_again = rights && missing == folder;  // The person's own. It stays when it is empty, too.

@@ -151,6 +151,7 @@ class LedgerRun {
                          const std::string* before);
   // Whoever has looked for them tells by their paths where they are, before anything moves out of them.
   void know_folders(const RenamedFolders& identities);
+  void note_gone(const std::string& identity);  // Of a folder that it has removed.
 
   struct Summary {
     std::string session_id;

@@ -1870,6 +1870,28 @@ run 4
 undo run 1
 undo run 4
 undo run 1)",
+    // An empty folder of a run goes, though it lies elsewhere and nothing is left to take out of it.
+    R"({ "A/C/a: A/C/a", "A/c: A/c", "B/a: B/a" }
+run 2
+  A/c -> A/C/B/c
+  A/C/a -> a
+run 3
+  A/C/B/c -> E/c
+by hand: A/C/B -> B/B
+revert E/c to A/c
+  to A/c
+by hand: removes A/C)",
+    // It goes with the last file that a person had put there, too.
+    R"({ "A/c: A/c", "B/b: B/b", "C/d: C/d", "D/C/e: D/C/e" }
+run 1
+  A/c -> B/c
+run 2
+  D/C/e -> E/D/e
+run 3 merges E into B
+  E/D/e -> B/D/e
+by hand: B/c <-> B/D/e
+by hand: B/D -> C/D
+undo run 3)",
 };
 
 TEST_F(RandomUndoTest, WhatOnceWentWrong) {
