@@ -219,7 +219,7 @@ class LedgerRun {
   std::unordered_set<std::string> met_folders_;
   RenamedFolders known_folders_;                   // Noted with the next rows.
   RenamedFolders before_;                          // Those in whose places the next ones are made.
-  RenamedFolders made_again_;                      // Or around moved folders. The person may rename them.
+  RenamedFolders made_again_;                      // Or for the first time, and notes of removed ones.
   std::unordered_set<std::string> ready_folders_;  // Seen or made by this run, so not looked at each time.
   std::vector<std::filesystem::path> created_folders_;
 };
