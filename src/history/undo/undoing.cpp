@@ -587,10 +587,11 @@ bool Undoing::make_changes(const Finding& finding, const Plan& plan, LedgerRun& 
     is_clear = false;
   }
   result_.directories_removed += moving.folders_removed();
-  for (const auto& [item, place] : plan.decision.now) {
-    const bool was_removed = item < lines.count_items() && lines.is_folder(item) &&
-                             !plan.decision.wanted.contains(item) && moving.has_moved(item);
-    if (was_removed && lines.last_identity(item)) ledger.note_gone(*lines.last_identity(item));
+  for (const auto& [item, _] : plan.decision.now) {
+    const bool was_removed = !plan.decision.wanted.contains(item) && moving.is_home(item);
+    const std::string* identity =
+        was_removed && item < lines.count_items() ? lines.last_identity(item) : nullptr;
+    if (identity) ledger.note_gone(*identity);
   }
   tell_places_now(finding, moving);
   tell_of_others(finding, plan.decision, &moving);
