@@ -14,12 +14,12 @@ std::string_view last_line(std::string_view text) {
   return text.substr(text.rfind('\n') + 1);
 }
 
-std::string_view identity_in(std::string_view line) {
-  line = line.substr(0, std::min(line.find(kSince), line.find(kInPlaceOf)));
-  return line.substr(std::min(line.find_first_of("0123456789"), line.size()));
-}
-
 }  // namespace
+
+std::string_view identity_in(std::string_view note) {
+  note = note.substr(0, std::min(note.find(kSince), note.find(kInPlaceOf)));
+  return note.substr(std::min(note.find_first_of("0123456789"), note.size()));
+}
 
 bool has_moved_folders(const Connection& db) {
   return db.exists("SELECT 1 FROM file_operations WHERE operation_type = 'folder_move' AND identity > ''");

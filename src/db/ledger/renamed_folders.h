@@ -32,6 +32,7 @@ inline constexpr std::string_view kInPlaceOf = " for ";
 // Before the time since which a run that went on has met that one there, or had made it. Each further one of
 // that name stands in a line of its own.
 inline constexpr std::string_view kSince = " since ";
+std::string_view identity_in(std::string_view note);  // In one line.
 void record_renamed_folders(const Connection& db, std::string_view session, RenamedFolders folders);
 
 }  // namespace quorva

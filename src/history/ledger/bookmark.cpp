@@ -6,9 +6,7 @@
 #include <fmt/format.h>
 
 #include <fstream>
-#include <iterator>
-
-#include "os/file_facts.h"
+#include <sstream>
 
 namespace quorva {
 namespace fs = std::filesystem;
@@ -37,22 +35,41 @@ Bookmark::Bookmark(const Connection& db, std::string_view session) : path_(path_
 void Bookmark::put(std::string_view row, Move move) {
   if (!file_) file_ = FileDescriptor(open(path_.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600));
   const std::string text = fmt::format("{} {} {:36}\n", running_system(), static_cast<int>(move), row);
-  if (pwrite(file_.get(), text.data(), text.size(), 0) != std::ssize(text))
-    remove();  // Else an old one stays.
+  length_ = std::ssize(text);
+  if (pwrite(file_.get(), text.data(), text.size(), 0) != length_) remove();  // Else an old one stays.
+}
+
+void Bookmark::note(std::string_view folder, std::string_view note) {
+  if (!file_) return;
+  const std::string text = fmt::format("{}{}{}{}", folder, '\0', note, '\0');
+  if (pwrite(file_.get(), text.data(), text.size(), lseek(file_.get(), 0, SEEK_END)) != std::ssize(text))
+    forget_notes();
+}
+
+RenamedFolders Bookmark::notes() const {
+  RenamedFolders notes;
+  if (!read()) return notes;
+  std::ifstream file(path_);
+  std::string folder, note;
+  std::getline(file, note);
+  while (std::getline(file, folder, '\0') && std::getline(file, note, '\0') && !file.eof())
+    notes.emplace(folder, note);
+  return notes;
+}
+
+void Bookmark::forget_notes() {
+  if (file_ && ftruncate(file_.get(), length_) != 0) remove();
 }
 
 std::optional<Bookmark::Place> Bookmark::read() const {
   std::ifstream file(path_);
-  std::string system, row;
+  std::string line, system, row;
+  std::getline(file, line);
+  std::istringstream words(line);
   int move = 0;
-  if (!(file >> system >> move) || system != running_system()) return std::nullopt;
-  file >> row;
+  if (!(words >> system >> move) || system != running_system()) return std::nullopt;
+  words >> row;
   return Place{row, static_cast<Move>(move)};
-}
-
-std::optional<WallTime> Bookmark::last_put() const {
-  const auto facts = file_facts(path_);
-  return facts ? std::optional(facts->modified) : std::nullopt;
 }
 
 void Bookmark::remove() {

@@ -452,7 +452,7 @@ void LedgerRun::write_ahead(Group& group) {
     RenamedFolders renamed = find_renamed_folders(db_, files);
     for (auto& [_, identity] : renamed) identity = note_of("", identity);
     meet_folders(files, renamed);
-    renamed.merge(made_again_);  // A kill may come before the end.
+    renamed.merge(made_again_);
     renamed.merge(known_folders_);
     bookmark_.put(last_moved_, Bookmark::Move::kIsDone);
     Connection open(db_);
@@ -466,6 +466,7 @@ void LedgerRun::write_ahead(Group& group) {
           insert_file_operation(open, id_, is_folder_move ? "folder_move" : operation_, row.operation);
       }
     });
+    bookmark_.forget_notes();
     stale_rows_.clear();
     recorded_folders_.insert(folders.begin(), folders.end());
     for (const Row& row : group.rows) {
@@ -597,7 +598,7 @@ void LedgerRun::know_folders(const RenamedFolders& identities) {
 
 void LedgerRun::note_gone(const std::string& identity) {
   const std::string note = std::string(kGone) + identity;
-  made_again_.emplace(note, note);
+  note_folder(note, note);
 }
 
 std::error_code LedgerRun::make_folder(const fs::path& folder, std::optional<uint32_t> rights) {
@@ -628,12 +629,19 @@ void LedgerRun::note_made(const fs::path& folder) {
   if (!identity) return;
   const auto before = before_.extract(folder);
   if (before && before.mapped() != *identity) *identity += std::string(kInPlaceOf) + before.mapped();
-  made_again_.emplace(folder, note_of(kMadeAgain, *identity));
+  note_folder(folder, note_of(kMadeAgain, *identity));
+}
+
+void LedgerRun::note_folder(const std::string& folder, const std::string& note) {
+  if (!made_again_.emplace(folder, note).second) return;
+  bookmark_.put(last_moved_, Bookmark::Move::kIsDone);
+  bookmark_.note(folder, note);  // A kill may come before it is stored.
 }
 
 void LedgerRun::begin_anew() {
   remove_stale_rows();
   record_renamed_folders(db_, id_, std::exchange(made_again_, {}));
+  bookmark_.forget_notes();
   since_ = stored_now();
 }
 

@@ -190,6 +190,7 @@ class LedgerRun {
                                             std::optional<uint32_t> rights = {});
   void meet_folders(const std::vector<std::filesystem::path>& files, RenamedFolders& met);
   void note_made(const std::filesystem::path& folder);
+  void note_folder(const std::string& folder, const std::string& note);
   std::string note_of(std::string_view kind, const std::string& identity) const;
   void give_up_waiting_rows();
   void remove_stale_rows();

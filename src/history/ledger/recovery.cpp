@@ -6,7 +6,9 @@
 #include <functional>
 #include <iterator>
 #include <map>
+#include <optional>
 #include <ranges>
+#include <set>
 #include <span>
 #include <string>
 #include <system_error>
@@ -164,38 +166,37 @@ std::vector<std::string> drop_planned_moves(Database& db, Rows& rows,
 }
 
 // Another run may have moved a folder to where this one had made its own, or a person one of theirs.
-std::vector<std::string> remove_empty_folders(Database& db, const std::string& session, const Rows& moved) {
+std::vector<std::string> remove_empty_folders(Database& db, const std::string& session,
+                                              const RenamedFolders& made) {
   std::vector<std::string> gone;
   std::vector<std::string> folders = get_created_folders(db, session);
   if (folders.empty()) return gone;
   const FileLines lines = FileLines::read(db);
   const std::string begun = get_session_created_at(db, session).value_or("");
-  constexpr std::chrono::seconds kUntilItStopped{1};
-  const auto stopped = Bookmark(db, session).last_put();
-  RenamedFolders met;  // The run had no time to note them, and the person may rename them.
+  std::optional<FoundFolders> found;
   std::ranges::sort(folders, std::greater());  // Inner ones first.
   for (const std::string& folder : folders) {
     const auto known = lines.item_at(folder);
     const auto identity = identity_of(folder);
-    const auto birth = folder_birth(folder);
-    const bool is_later = stopped && birth && *birth > *stopped + kUntilItStopped;  // The person's own.
-    const bool is_other = is_later || (identity && was_born_before(*identity, begun));
-    if (is_other || (known && lines.has_standing_steps(*known))) continue;
-    const std::error_code error = remove_empty_folder(folder);
+    const auto note = made.find(folder);
+    const std::string own(note == made.end() ? "" : identity_in(note->second));
+    fs::path place = folder;
+    if (!own.empty() && identity != own) {  // The person has put it elsewhere since.
+      if (!found) found = find_folders(lines.folder_of(session));
+      const auto there = found->places.find(own);
+      if (there == found->places.end() || fs::path(there->second).filename() != place.filename()) continue;
+      place = there->second;
+    } else if ((identity && was_born_before(*identity, begun)) ||
+               (known && lines.has_standing_steps(*known))) {
+      continue;
+    }
+    const std::error_code error = remove_empty_folder(place);
     const bool is_in_use = error == std::errc::directory_not_empty || error == std::errc::file_exists ||
                            error == std::errc::not_a_directory;
-    // An entry that went on may have led to another one of that name before.
-    const auto led_there = [&](const FileOperation& row) {
-      return is_within(row.target_path, folder) && birth && row.created_at <= time_text(*birth + kBirthTick);
-    };
-    const auto last = std::ranges::find_if(moved | std::views::reverse, led_there);
-    if (is_in_use && identity && last != std::ranges::rend(moved))
-      met.emplace(folder, std::string(kMet) + *identity + std::string(kSince) + last->created_at);
     if (is_in_use) continue;
     if (error != std::errc::no_such_file_or_directory) throw_if(error);
     gone.push_back(folder);
   }
-  record_renamed_folders(db, session, std::move(met));
   return gone;
 }
 
@@ -292,45 +293,33 @@ std::vector<int> past_of_renamed(const FileLines& lines, int undo, const std::st
   return past;
 }
 
-// Those that these steps had filled. The person may have renamed or moved one since, with others in it: these
-// are known by the time at which the run had made them.
-void remove_left_folders(const FileLines& lines, const std::vector<int>& steps) {
-  constexpr std::chrono::seconds kWhileMaking{10};
+// Those that these steps had filled, wherever the person has put them since. One to which they have given a
+// name of its own they may want.
+void remove_left_folders(Database& db, const std::vector<int>& steps) {
+  FileLines lines = FileLines::read(db);  // As the marks are by now.
   std::vector<fs::path> folders = lines.left_folders(steps);
-  const auto is_there = [&](const fs::path& folder) {  // Else the person may have made one in its place.
+  const auto own = [&](const fs::path& folder) {
     const auto known = lines.folder_known_at(folder);
-    const std::string* own = known ? lines.last_identity(*known) : nullptr;
-    return own ? identity_of(folder) == *own : file_facts(folder).has_value();
+    return known ? lines.last_identity(*known) : nullptr;
   };
-  std::multimap<fs::path, FileLines::Item> gone;  // By their names.
-  fs::path near;
-  for (const fs::path& folder : folders) {
-    const auto known = lines.folder_known_at(folder);
-    if (!known || lines.fates(*known).empty() || is_there(folder)) continue;
-    gone.emplace(folder.filename(), *known);
-    if (near.empty()) near = folder.parent_path();
-    while (!is_within(folder.native(), near.native())) near = near.parent_path();
+  const auto has_moved = [&](const fs::path& folder) {
+    return own(folder) && identity_of(folder) != *own(folder);
+  };
+  if (std::ranges::any_of(folders, has_moved)) {
+    FoundFolders found;
+    std::set<std::string> roots;
+    for (const int step : steps) roots.insert(lines.folder_of(lines.at(step).session));
+    for (const std::string& root : roots) found.places.merge(find_folders(root).places);
+    lines = FileLines::read(db, found);
+    folders = lines.left_folders(steps);
   }
-  const auto has_new_name = [&](const fs::path& folder) {  // By the person, who may want it.
+  const auto has_new_name = [&](const fs::path& folder) {
     const auto known = lines.folder_known_at(folder);
     const std::string name = folder.filename();
     return known && !lines.fates(*known).empty() &&
            std::ranges::count(lines.fates(*known), name, &FileLines::Fate::name) == 0;
   };
-  std::erase_if(folders, [&](const fs::path& each) { return !is_there(each) || has_new_name(each); });
-  const FoundFolders found = gone.empty() ? FoundFolders() : find_folders(near);
-  for (const auto& [_, place] : found.places) {
-    const auto [first, last] = gone.equal_range(fs::path(place).filename());
-    const auto birth = first == last ? std::nullopt : folder_birth(place);
-    const auto known = lines.folder_known_at(place);  // Rows of undos may name it.
-    const bool is_other = known && (lines.identity(*known) || !lines.fates(*known).empty());
-    const bool is_one = birth && !is_other && std::any_of(first, last, [&](const auto& each) {
-                          const auto& fates = lines.fates(each.second);
-                          return !fates.back().removed && !lines.is_older_than_its_runs(each.second, place) &&
-                                 time_text(*birth - kWhileMaking) < fates.back().created_at;
-                        });
-    if (is_one) folders.emplace_back(place);
-  }
+  std::erase_if(folders, [&](const fs::path& each) { return has_moved(each) || has_new_name(each); });
   remove_empty_parent_dirs(std::move(folders));
 }
 
@@ -367,7 +356,7 @@ Rows settle_where_it_is(Database& db, const Rows& rows) {
   }
   settle_file_operations(db, settled, told);
   let_file_operations_stand(db, standing);
-  remove_left_folders(FileLines::read(db), steps);  // As the marks are by now.
+  remove_left_folders(db, steps);
   return others;
 }
 
@@ -381,9 +370,11 @@ void settle_what_is_back(Database& db, Rows rows) {
 
 void recover(Database& db, const std::string& session) {
   Rows rows = list_session_operations(db, session);
-  const auto bookmark = Bookmark(db, session).read();
-  const std::vector<std::string> dropped = drop_planned_moves(db, rows, bookmark);
-  const std::vector<std::string> gone = remove_empty_folders(db, session, rows);
+  const Bookmark bookmark(db, session);
+  const RenamedFolders made = bookmark.notes();
+  record_renamed_folders(db, session, made);
+  const std::vector<std::string> dropped = drop_planned_moves(db, rows, bookmark.read());
+  const std::vector<std::string> gone = remove_empty_folders(db, session, made);
   take_back_file_operations(db, dropped);
   end_exchanges(db, session, rows);
   rows = list_session_operations(db, session);

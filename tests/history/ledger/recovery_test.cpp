@@ -292,19 +292,16 @@ TEST_F(RecoveryTest, AnEmptyFolderThatAPersonHasMadeInThePlaceOfARunsOwnStays) {
       const auto own = Database::open(sandbox_ / "quorva.db", {});
       sort(*own, {{"1", "Got/1"}, {"2", "Got/2"}, {"3", "Got/3"}});
     });
-    const bool has_moved_any = fs::exists(folder / "Got/1");
-    if (has_moved_any) {
-      std::this_thread::sleep_for(std::chrono::milliseconds(1100));  // Nobody is faster.
+    const bool was_made = fs::exists(folder / "Got");
+    if (was_made) {
       move_by_hand("Got", "own/Got");
       fs::create_directory(folder / "Got");
       expected.emplace_back("Got/");
     }
     start_again();
-    EXPECT_EQ(fs::exists(folder / "Got"), has_moved_any);
+    EXPECT_EQ(fs::exists(folder / "Got"), was_made);
     UndoContext context = undo_search_roots({}, {});
     if (list_undoable_sessions(db)) restore_everything_sweep(*db, {}, context);
-    if (died && fs::exists(folder / "own/Got"))
-      fs::remove(folder / "own/Got");  // Of two, nobody knows which.
     EXPECT_THAT(tree(), testing::UnorderedElementsAreArray(expected));
     Connection(db).batch("DELETE FROM sort_sessions");
     if (died) continue;
