@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "base/log.h"
+#include "base/paths.h"
 #include "db/ledger/file_operations.h"
 #include "db/ledger/session_history.h"
 #include "db/ledger/sort_sessions.h"
@@ -106,13 +107,19 @@ PreflightEntry entry_of(const FileLines::Step& step, const WayBack& way, const s
   return entry;
 }
 
+// Perhaps with a folder around it.
 bool was_put_there_by_program(const FileLines& lines, const std::string& place) {
-  const auto folder = lines.folder_known_at(place);
-  if (folder && lines.was_made(*folder)) return true;
-  const auto identity = identity_of(place);
-  if (!identity) return lines.item_at(place).has_value();
-  const auto file = lines.file_with(*identity), item = file ? file : lines.folder_with(*identity);
-  return item && !lines.steps_of(*item).empty();
+  const auto was_put = [&](const std::string& path) {
+    const auto folder = lines.folder_known_at(path);
+    if (folder && lines.was_made(*folder)) return true;
+    const auto identity = identity_of(path);
+    if (!identity) return lines.item_at(path).has_value();
+    const auto file = lines.file_with(*identity), item = file ? file : lines.folder_with(*identity);
+    return item && !lines.steps_of(*item).empty();
+  };
+  return was_put(place) || std::ranges::any_of(folder_ancestors(place), [&](std::string_view folder) {
+           return was_put(std::string(folder));
+         });
 }
 
 void tell(PreflightResult& result, Database& db, const UndoContext& context) {
