@@ -231,6 +231,20 @@ void count_what_was_told(Database& db, HistoryEntry& entry) {
   entry.ops_restored -= entry.empty_folders_gone;
 }
 
+bool may_be_unchanged(const HistoryEntry& entry) {
+  return entry.only_renamed && entry.names_kept > 0;
+}
+
+// What a person has put elsewhere, too, has come home.
+void count_unchanged(Database& db, const FileLines& lines, HistoryEntry& entry) {
+  for (const auto& [row, why] : why_they_stay(db, entry.session.id)) {
+    const auto step = why.code == kKeepsNewName.code ? lines.find(row) : std::nullopt;
+    entry.unchanged += step && std::ranges::none_of(lines.steps_of(lines.at(*step).item), [&](int each) {
+                         return each > *step && lines.at(each).by != FileLines::By::kRun;
+                       });
+  }
+}
+
 // What only the ways of the files tell, which take a while to read.
 void follow_files(Database& db, std::vector<HistoryEntry>& entries) {
   const bool are_any_set_aside = std::ranges::any_of(entries, &HistoryEntry::duplicates_set_aside);
@@ -238,12 +252,15 @@ void follow_files(Database& db, std::vector<HistoryEntry>& entries) {
     return (are_any_set_aside || entry.folders_moved > 0) && entry.ops_restored > 0;
   };
   const bool are_any_gone = !GoneFiles::rows_told(db).empty();
-  if (!are_any_gone && std::ranges::none_of(entries, may_lack_some)) return;
+  if (!are_any_gone && std::ranges::none_of(entries, may_lack_some) &&
+      std::ranges::none_of(entries, may_be_unchanged))
+    return;
   const FileLines lines = FileLines::read(db);
   const GoneFiles gone(db, lines);
   for (HistoryEntry& entry : entries) {
     if (are_any_gone) entry.is_gone = gone.contains_all_left_of(entry.session.id);
     if (may_lack_some(entry)) leave_out_what_is_gone(db, lines, entry);
+    if (may_be_unchanged(entry)) count_unchanged(db, lines, entry);
   }
 }
 

@@ -1424,6 +1424,7 @@ export type HistoryEntry = {
   copiesDeleted?: number;
   emptyFoldersGone?: number;
   namesKept?: number;
+  unchanged?: number;
   opsLost?: number;
 };
 

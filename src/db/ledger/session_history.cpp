@@ -91,6 +91,7 @@ const json::Record HistoryEntry::record{
     json::field("copiesDeleted", &HistoryEntry::copies_deleted).omit_empty(),
     json::field("emptyFoldersGone", &HistoryEntry::empty_folders_gone).omit_empty(),
     json::field("namesKept", &HistoryEntry::names_kept).omit_empty(),
+    json::field("unchanged", &HistoryEntry::unchanged).omit_empty(),
     json::field("opsLost", &HistoryEntry::ops_lost).omit_empty(),
 };
 

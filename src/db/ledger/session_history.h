@@ -44,6 +44,7 @@ struct HistoryEntry {
   int64_t copies_deleted = 0;      // From _Duplicates, before the undo. They are not among those restored.
   int64_t empty_folders_gone = 0;  // That other runs had made. They aren't counted above.
   int64_t names_kept = 0;  // Of those restored: they are home under names that a person has given them.
+  int64_t unchanged = 0;   // Of these: only their names had changed, so their undo did nothing.
   int64_t ops_lost = 0;    // Of files that are not known to be back. Damage of the database cost their rows.
   static const json::Record record;
 };

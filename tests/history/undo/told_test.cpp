@@ -465,6 +465,19 @@ TEST_F(ToldTest, ANameOfTheUndoItselfIsNoneOfThePerson) {
   }
 }
 
+TEST_F(ToldTest, WhatKeepsItsNameCountsAsRestoredOnlyIfItHadLeftItsFolder) {
+  put("a", "a");
+  put("b", "b");
+  put("other/c", "c");
+  const std::string run = sort({{"a", "new a"}, {"b", "new b"}});
+  move_by_hand("new a", "other/own a");
+  move_by_hand("new b", "own b");
+  undo(run);
+  EXPECT_THAT(tree(), ElementsAre("other/c: c", "own a: a", "own b: b"));
+  EXPECT_EQ(entry(run).names_kept, 2);
+  EXPECT_EQ(entry(run).unchanged, 1);
+}
+
 TEST_F(ToldTest, ActivityIsTrueWheneverAnUndoIsStoppedOrKilled) {
   for (const bool is_killed : {false, true}) {
     for (const bool are_all_undone : {false, true}) {

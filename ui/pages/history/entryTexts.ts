@@ -63,12 +63,12 @@ function badgeOf(state: string): string {
 function resultsOf(entry: HistoryEntry): string[] {
   const {
     fileCount,
-    opsRestored,
     copiesDeleted: deleted = 0,
     namesKept = 0,
+    unchanged = 0,
     emptyFoldersGone: gone = 0,
   } = entry;
-  const restored = entry.onlyRenamed ? opsRestored - namesKept : opsRestored; // It was about names alone.
+  const restored = entry.opsRestored - unchanged;
   const total = entry.opsTotal - deleted; // For those there is nothing to put back.
   if (hadNothingToPutBack(entry)) return [t("undoRun.onlyDeleted", { count: deleted })];
   const told = [

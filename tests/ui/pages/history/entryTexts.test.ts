@@ -60,12 +60,12 @@ test.for<[string, Partial<HistoryEntry>, Partial<ReturnType<typeof describeEntry
   ],
   [
     "new names, of which the person has changed some since",
-    { onlyRenamed: true, status: "undone", opsRestored: 9, namesKept: 2 },
-    { facts: ["9 files renamed", "7 of 9 restored", "2 keep their new names"] },
+    { onlyRenamed: true, status: "undone", opsRestored: 9, namesKept: 3, unchanged: 2 },
+    { facts: ["9 files renamed", "7 of 9 restored", "3 keep their new names"] },
   ],
   [
     "new names, of which the person has changed all since",
-    { onlyRenamed: true, status: "undone", opsRestored: 9, namesKept: 9 },
+    { onlyRenamed: true, status: "undone", opsRestored: 9, namesKept: 9, unchanged: 9 },
     { facts: ["9 files renamed", "9 keep their new names"] },
   ],
   [
