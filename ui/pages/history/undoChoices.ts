@@ -33,12 +33,12 @@ export function countRestorable(check: PreflightResult, choices: Choices): numbe
   }).length;
 }
 
-// With its folder where several files have one name: "2024/scan.pdf".
+// Where several files had one name, with the folder and the name that each had got: "2024/scan (1).pdf".
 export function namesOf(entries: readonly PreflightEntry[]): string[] {
   const counts = new Map<string, number>();
   for (const { fileName } of entries) counts.set(fileName, (counts.get(fileName) ?? 0) + 1);
   return entries.map(({ fileName, recordedTarget }) =>
-    counts.get(fileName) === 1 ? fileName : `${nameOf(folderOf(recordedTarget))}/${fileName}`,
+    counts.get(fileName) === 1 ? fileName : `${nameOf(folderOf(recordedTarget))}/${nameOf(recordedTarget)}`,
   );
 }
 
