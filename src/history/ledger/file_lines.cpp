@@ -372,7 +372,7 @@ void FileLines::find_renamed_folders(Database& db, const FoundFolders& found) {
       if (things_[outer].identity) root = path(outer);
     }
     const std::string since = steps_.empty() ? "" : steps_[std::clamp(seen.step, 0, count() - 1)].created_at;
-    lost_folders_[identity] = {place, root, since, was_removed, is_of_run};
+    lost_folders_[identity] = {place, root, since, was_removed, is_of_run, folder};
   }
   for (auto& [renamed, since] : renamed_) {
     const auto seen = last_seen_.find(renamed.identity);
@@ -470,6 +470,7 @@ std::optional<FileLines::Item> FileLines::moved_by_hand(const Step& step) {
 int FileLines::top_after(const Thing& thing, const Step& step) const {
   if (step.waits()) return thing.top;  // An earlier undo may have let it wait there, too.
   for (int each = thing.top; each != kNone; each = steps_[each].before) {  // It may leave a later name.
+    if (steps_[each].from == step.to) break;
     const bool has_name = only_renames(each) && name_in(steps_[each].to) == name_in(step.to);
     const bool had_name = each == thing.top && name_in(step.from) == name_in(step.to);
     if (has_name && (had_name || !steps_[each].undone)) return each;
@@ -972,6 +973,11 @@ bool is_restored_name(const fs::path& path, const fs::path& place) {
   // A photo's edits are called after that: "a (restored).jpg.xmp"
   return name.starts_with(first.substr(0, first.rfind(')'))) ||
          name.substr(0, mark) + name.substr(end + 1) == place.native();
+}
+
+bool is_name_aside(std::string_view name, std::string_view own) {
+  const size_t mark = name.rfind(" (moving"), end = name.find(')', mark);
+  return end != name.npos && marked_name(own, name.substr(mark + 2, end - mark - 2)) == name;
 }
 
 }  // namespace quorva

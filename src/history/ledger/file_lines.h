@@ -142,6 +142,7 @@ class FileLines {
     std::string last_seen = {};  // When a run has met or moved it.
     bool may_be_gone = false;    // A run was to remove it if it was empty.
     bool is_of_run = false;      // That had made it, and none has moved it.
+    std::optional<Item> item = {};
   };
   const std::map<std::string, LostFolder>& lost_folders() const { return lost_folders_; }
 
@@ -323,5 +324,7 @@ class FileLines {
 std::filesystem::path restored_name(const std::filesystem::path& place, int number);
 bool is_restored_name(const std::filesystem::path& path,
                       const std::filesystem::path& place);  // Of any number.
+// "taxes (moving).pdf", or "taxes (moving 2).pdf": of what waits for its place.
+bool is_name_aside(std::string_view name, std::string_view own);
 
 }  // namespace quorva

@@ -114,9 +114,11 @@ Place AfterUndo::home(Item item, const std::optional<Place>& now) const {
   std::vector<Place> homes;  // Before each step.
   bool was_undone = false, goes_back = false;
   int last_step = FileLines::kNone;
-  const auto has_waited_as = [&](std::string_view name) {
+  const auto has_waited_as = [&](std::string_view name) {  // After a kill no row may tell that.
     return std::ranges::any_of(steps, [&](int step) {
-      return lines_.at(step).waits() && FileLines::name_in(lines_.at(step).to) == name;
+      const FileLines::Step& own = lines_.at(step);
+      return is_name_aside(name, FileLines::name_in(own.from)) ||
+             is_name_aside(name, FileLines::name_in(own.to));
     });
   };
   const auto find_at = [&](const Place& place, int before) {  // A person may have moved or renamed it.

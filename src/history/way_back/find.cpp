@@ -522,7 +522,8 @@ std::optional<Item> Finding::at(const Place& place) {
   if (!facts || is_seen_in_other_letters(place, *facts)) return seen_[place] = std::nullopt;
   const bool is_folder = facts->kind == FileKind::kFolder ||
                          (facts->kind == FileKind::kLink && leads_to_own_folder(path, lines_));
-  const auto known = known_at(place, path, is_folder, *facts);
+  auto known = known_at(place, path, is_folder, *facts);
+  if (!known && is_folder) known = dragged_there(path, *facts);
   const Item item = known ? *known : next_stranger_++;
   if (const auto unseen = unseen_.extract(item)) {
     for (std::string& name : unseen.mapped()) seen_.erase({item, std::move(name)});
@@ -564,6 +565,16 @@ std::optional<Item> Finding::known_at(const Place& place, const fs::path& path, 
     if (may_be_it(item) && (!found || !is_hidden)) found = item;
   }
   return found;
+}
+
+// Of those that runs have made, nobody has looked for this one: nothing that goes back was to lie in it.
+std::optional<Item> Finding::dragged_there(const fs::path& path, const FileDetails& details) {
+  const auto lost = lines_.lost_folders().find(identity_of(path, details).value_or(""));
+  if (lost == lines_.lost_folders().end()) return std::nullopt;
+  const FileLines::LostFolder& folder = lost->second;
+  if (!folder.item || !folder.is_of_run || !is_within(path.native(), folder.root)) return std::nullopt;
+  renamed_.insert(*folder.item);
+  return folder.item;
 }
 
 bool Finding::is_known(Item folder) const {

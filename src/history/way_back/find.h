@@ -97,6 +97,7 @@ class Finding {
   Place place_by_ledger(Item item) const;
   std::optional<Item> known_at(const Place& place, const std::filesystem::path& path, bool is_folder,
                                const FileDetails& details) const;
+  std::optional<Item> dragged_there(const std::filesystem::path& path, const FileDetails& details);
   bool is_known(Item folder) const;   // By its identity.
   bool was_touched(Item item) const;  // By a run.
   bool was_of_undone_runs(Item folder) const;
