@@ -613,7 +613,7 @@ void FileLines::follow_marks() {
     Step& step = steps_[each];
     if (!step.stands() || step.before == kNone || !steps_[step.before].undone) continue;
     if (was_taken_past[each]) {
-      mark({each}, true);
+      mark_undone({each});
       step.was_left_standing = true;
     } else if (!only_renames(each)) {
       // What was undone had led it round to where it was. Or a person had taken it home, and then put one
@@ -762,10 +762,10 @@ bool FileLines::has_standing_steps(Item item) const {
   return std::ranges::any_of(things_[item].steps, [&](int each) { return steps_[each].stands(); });
 }
 
-const std::vector<int>& FileLines::steps_of_session(const std::string& session) const {
-  static const std::vector<int> kNoSteps;
-  const auto found = sessions_.find(session);
-  return found == sessions_.end() ? kNoSteps : found->second.steps;
+const FileLines::Session& FileLines::session(std::string_view id) const {
+  static const Session kUnknown;
+  const auto found = sessions_.find(id);
+  return found == sessions_.end() ? kUnknown : found->second;
 }
 
 std::vector<int> FileLines::standing_steps_of(const std::string& session) const {
@@ -775,27 +775,15 @@ std::vector<int> FileLines::standing_steps_of(const std::string& session) const 
   return standing;
 }
 
-const std::string& FileLines::folder_then(std::string_view session) const {
-  static const std::string kNone;
-  const auto own = sessions_.find(session);
-  return own == sessions_.end() ? kNone : own->second.folder;
+std::string FileLines::folder_of(std::string_view id) const {
+  const auto folder = folder_with(session(id).folder_identity);
+  return folder ? path(*folder) : names_.one_for_all(folder_then(id));
 }
 
-std::string FileLines::folder_of(std::string_view session) const {
-  const auto own = sessions_.find(session);
-  const auto folder = own == sessions_.end() ? std::nullopt : folder_with(own->second.folder_identity);
-  return folder ? path(*folder) : names_.one_for_all(folder_then(session));
-}
-
-const std::string& FileLines::undone_by(const std::string& undo) const {
-  return sessions_.at(undo).parent;
-}
-
-void FileLines::mark(const std::vector<int>& steps, bool undone) {
-  for (const int number : steps) {
-    Step& step = steps_[number];
-    if (std::exchange(step.undone, undone) == undone || step.by != By::kRun) continue;
-    sessions_.find(step.session)->second.count_standing += undone ? -1 : 1;
+void FileLines::mark_undone(const std::vector<int>& steps) {
+  for (const int step : steps) {
+    if (!std::exchange(steps_[step].undone, true))
+      --sessions_.find(steps_[step].session)->second.count_standing;
   }
 }
 

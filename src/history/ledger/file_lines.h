@@ -120,11 +120,12 @@ class FileLines {
   std::optional<Item> item_at(const std::string& path) const;  // That has been moved there.
   std::optional<Item> folder_known_at(const std::string& path) const;
   bool has_standing_steps(Item item) const;
-  const std::vector<int>& steps_of_session(const std::string& session) const;
+  const std::vector<int>& steps_of_session(std::string_view id) const { return session(id).steps; }
   std::vector<int> standing_steps_of(const std::string& session) const;
-  bool stands(std::string_view session) const { return sessions_.find(session)->second.count_standing > 0; }
-  const std::string& undone_by(const std::string& undo) const;  // The run; empty if it is more than one.
-  void mark(const std::vector<int>& steps, bool undone);
+  bool stands(std::string_view id) const { return session(id).count_standing > 0; }
+  // The run; empty if it is more than one.
+  const std::string& undone_by(std::string_view undo) const { return session(undo).parent; }
+  void mark_undone(const std::vector<int>& steps);  // Of runs.
   std::optional<Item> file_with(const std::string& identity) const;
   std::optional<Item> folder_with(std::string_view identity) const;
   const std::string* identity(Item file) const {
@@ -133,8 +134,9 @@ class FileLines {
   const std::string* last_identity(Item folder) const {
     return things_[folder].identity ? things_[folder].identity : things_[folder].last_identity;
   }
-  std::string folder_of(std::string_view session) const;  // In which it has worked, as that lies today.
-  const std::string& folder_then(std::string_view session) const;  // As it was called. Empty for none.
+  std::string folder_of(std::string_view id) const;  // In which it has worked, as that lies today.
+  // As it was called. Empty for none.
+  const std::string& folder_then(std::string_view id) const { return session(id).folder; }
   // Folders that are somewhere else, if they are anywhere, by their identities.
   struct LostFolder {
     std::string place = {};      // Where it should be.
@@ -278,6 +280,7 @@ class FileLines {
   Item let_renamed_leave(Item folder);
   std::optional<Item> renamed_to(std::string_view path, const Place& place) const;
 
+  const Session& session(std::string_view id) const;
   Places& places(bool is_folder) { return is_folder ? folders_ : files_; }
   Place place_at(std::string_view path);
   static Place place_in(Item folder, const std::string& path);

@@ -709,7 +709,7 @@ void Undoing::fail(WayBack& way, const Own& own, const Moving::Failure& failure)
 void Undoing::finish() {
   if (context_.running) context_.running->set_stage("cleaning_up");
   result_.folders_left_empty = persons_empty_folders(context_);
-  context_.lines->mark(settled_steps_, true);
+  context_.lines->mark_undone(settled_steps_);
   for (auto& [_, way] : ways_) {
     if (context_.run.stopped()) {  // The folders around them may not have moved yet.
       if (way.taken && (!file_facts(way.then) || !file_facts(way.home))) way.end = End::kNotReached;
