@@ -429,17 +429,6 @@ std::optional<FileLines::Item> FileLines::renamed_to(std::string_view path, cons
   return std::nullopt;
 }
 
-// Also by a name that a person has given to it. Adds none.
-std::optional<FileLines::Item> FileLines::folder_by_any_name(const std::string& path) const {
-  if (path.empty()) return kRoot;
-  const auto around =
-      path.starts_with('/') ? folder_by_any_name(path.substr(0, path.rfind('/'))) : std::nullopt;
-  if (!around) return std::nullopt;
-  const Place place = place_in(*around, path);
-  const auto found = value_at(folders_, place);
-  return found ? found : renamed_to(path, place);
-}
-
 // An undo has found a file where nothing had put it. It is one that a run had taken from where it goes now.
 std::optional<FileLines::Item> FileLines::moved_by_hand(const Step& step) {
   for (; left_known_ < count(); ++left_known_) {
@@ -450,7 +439,7 @@ std::optional<FileLines::Item> FileLines::moved_by_hand(const Step& step) {
   }
   const std::string& parent = sessions_.find(step.session)->second.parent;
   auto left = value_at(left_, step.to);
-  const auto folder = left ? std::nullopt : folder_by_any_name(step.to.substr(0, step.to.rfind('/')));
+  const auto folder = left ? std::nullopt : look_up(folders_, step.to.substr(0, step.to.rfind('/')));
   if (folder) left = value_at(left_places_, place_in(*folder, step.to));
   if (!left) return std::nullopt;
   std::optional<Item> equal, own;  // One run may have taken several files from one place.

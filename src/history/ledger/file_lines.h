@@ -288,7 +288,6 @@ class FileLines {
   std::optional<Item> look_up(const Places& places, const std::string& path) const;
   Item add_thing(const Place& place, bool is_folder);
   Item item_that_leaves(const Step& step, const Place& from);
-  std::optional<Item> folder_by_any_name(const std::string& path) const;
   std::optional<Item> moved_by_hand(const Step& step);
   void identify(Item item, std::string_view identity);
   int top_after(const Thing& thing, const Step& step) const;
