@@ -371,7 +371,7 @@ void FileLines::find_renamed_folders(Database& db, const FoundFolders& found) {
     for (const Item outer : folders_above(was_moved ? kRoot : seen.place.folder)) {
       if (things_[outer].identity) root = path(outer);
     }
-    const std::string since = steps_.empty() ? "" : steps_[std::clamp(seen.step, 0, count() - 1)].created_at;
+    const std::string& since = steps_[std::min(seen.step, count() - 1)].created_at;
     lost_folders_[identity] = {place, root, since, was_removed, is_of_run, folder};
   }
   for (auto& [renamed, since] : renamed_) {
@@ -388,14 +388,13 @@ void FileLines::find_renamed_folders(Database& db, const FoundFolders& found) {
 // What a run has made has perhaps got that place later: the run that had met the folder there went on.
 std::string FileLines::end_of_run(int step, const std::string& born) const {
   constexpr std::chrono::seconds kPause{10};  // Then a person may have renamed it, and the run goes on later.
-  if (steps_.empty()) return born;
-  step = std::clamp(step, 0, count() - 1);  // An undo may have made it again after all rows, or before.
+  step = std::min(step, count() - 1);         // An undo may have made it again after all rows.
   const std::vector<int>& steps = sessions_.find(steps_[step].session)->second.steps;
   for (std::string end = std::max(born, steps_[step].created_at);;) {
     const std::string soon = time_text(parse_time(end).value_or(WallTime()) + kPause);
     const auto next =
         std::ranges::upper_bound(steps, soon, {}, [&](int each) { return steps_[each].created_at; });
-    if (next == steps.begin() || steps_[*std::prev(next)].created_at <= end) return end;
+    if (steps_[*std::prev(next)].created_at <= end) return end;
     end = steps_[*std::prev(next)].created_at;
   }
 }
@@ -419,8 +418,7 @@ std::optional<FileLines::Item> FileLines::renamed_to(std::string_view path, cons
   for (const auto& [renamed, since] : renamed_) {
     const auto folder = name_in(renamed.path) == place.name ? folder_with(renamed.identity) : std::nullopt;
     if (!folder || last_seen_.at(renamed.identity).step != renamed.last_seen) continue;
-    const bool is_in_use = renamed.last_seen == count() ||
-                           (renamed.last_seen >= 0 && steps_[renamed.last_seen].session == running_);
+    const bool is_in_use = renamed.last_seen == count() || steps_[renamed.last_seen].session == running_;
     if (is_in_use) continue;  // It was there a moment ago.
     // The one around them may have moved as well.
     const bool is_it = renamed.path == path || things_[*folder].place.folder == place.folder;
@@ -553,7 +551,7 @@ void FileLines::put(Item item, const Place& place) {
   if (thing.is_lost) return;
   thing.place = place;
   const auto [there, is_free] = all.emplace(place, item);
-  if (is_free || there->second == item) return;
+  if (is_free) return;
   things_[there->second].is_lost = true;
   if (thing.is_folder) thing.beneath = there->second;
   there->second = item;
@@ -617,7 +615,7 @@ void FileLines::follow_marks() {
     std::optional<Place> place;
     if (thing.own_place && !has_standing_steps(item)) {
       const Place last_seen = thing.place;
-      if (thing.is_folder) thing.own_place->name = last_seen.name;  // A person may have given it a new one.
+      thing.own_place->name = last_seen.name;  // A person may have given it a new one.
       if (put_beside(item, *thing.own_place)) thing.last_seen = last_seen;
       continue;
     }
@@ -825,8 +823,7 @@ bool FileLines::is_older_than_its_runs(Item folder, const fs::path& path) const 
 }
 
 bool FileLines::has_lost_place(Item folder) const {
-  const auto there = value_at(folders_, things_[folder].place);
-  return there && there != folder;
+  return value_at(folders_, things_[folder].place) != folder;
 }
 
 std::set<FileLines::Item> FileLines::renamed_folders() const {
