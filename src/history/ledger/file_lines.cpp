@@ -188,9 +188,9 @@ void FileLines::add(Step step) {
     const Item item = made ? folder_at(folder) : kRoot;  // Else one is elsewhere that had its place.
     // An undo may only have put something there, and a run has removed it again if it isn't listed.
     const bool is_sure = step.by == By::kRun && session.made_folders.contains(folder);
-    if (!made || (!is_sure && things_[item].identity && !things_[item].removed)) continue;
+    if (!made || (!is_sure && things_[item].identity && !things_[item].is_removed)) continue;
     see_folder(item, made.mapped());
-    if (is_sure) last_seen_.find(made.mapped())->second.made_by = number;
+    if (is_sure) last_seen_.find(made.mapped())->second.is_of_run = true;
   }
   session.last_row_at = step.created_at;
 
@@ -201,7 +201,7 @@ void FileLines::add(Step step) {
   thing.steps.push_back(number);
   put(step.item, to);
   for (Item folder = to.folder; folder > kOtherSystem; folder = things_[folder].place.folder)
-    things_[folder].removed.reset();
+    things_[folder].is_removed = false;
   if (step.is_folder && !step.identity.empty()) last_seen_.find(step.identity)->second.place = to;
   step.identity = {};
   steps_.push_back(std::move(step));
@@ -301,7 +301,7 @@ std::optional<FileLines::Item> FileLines::put_made_again(Session& undo, std::str
     see_folder(*known, made->second);
   } else if (!known && removed) {
     Thing& thing = things_[*removed];
-    if (!thing.removed) thing.removed = 0777;  // By another undo, which notes none.
+    thing.is_removed = true;  // Another undo notes none.
     const Item around = place_at(made->first).folder;
     const bool is_home = around == thing.place.folder;
     if (!is_home && thing.steps.empty()) return removed;
@@ -324,10 +324,10 @@ void FileLines::see_empty_ones(Session& undo) {
       continue;
     }
     const auto folder = look_up(folders_, path);
-    if (!folder || !things_[*folder].removed) continue;
+    if (!folder || !things_[*folder].is_removed) continue;
     see_folder(*folder, identity);
     last_seen_.find(identity)->second.step = count() - 1;
-    things_[*folder].removed.reset();
+    things_[*folder].is_removed = false;
   }
 }
 
@@ -340,7 +340,7 @@ void FileLines::see_folder(Item folder, std::string_view identity) {
   const bool has_stayed = !is_first && seen->second.place == things_[folder].place;
   if (has_stayed) renamed_.erase(renamed);  // It has gone along with a folder that was unknown before.
   if (!is_known && path(seen->second.place) != now) renamed_.try_emplace(renamed);
-  seen->second = {count(), folder, things_[folder].place, seen->second.made_by};
+  seen->second = {count(), folder, things_[folder].place, seen->second.is_of_run};
 }
 
 void FileLines::find_renamed_folders(Database& db, const FoundFolders& found) {
@@ -365,7 +365,7 @@ void FileLines::find_renamed_folders(Database& db, const FoundFolders& found) {
     const bool was_removed = std::ranges::any_of(things_[seen.folder].fates, [&](const Fate& fate) {
       return fate.removed ? fate.step >= seen.step : !stands(fate.session);  // It went with its run.
     });
-    const bool is_of_run = seen.made_by != kNone && things_[seen.folder].steps.empty();
+    const bool is_of_run = seen.is_of_run && things_[seen.folder].steps.empty();
     if (is_away || gone_.contains(identity)) continue;
     std::string root;  // One that no run has moved is looked for where runs have worked.
     for (const Item outer : folders_above(was_moved ? kRoot : seen.place.folder)) {
@@ -430,15 +430,11 @@ std::optional<FileLines::Item> FileLines::renamed_to(std::string_view path, cons
 // An undo has found a file where nothing had put it. It is one that a run had taken from where it goes now.
 std::optional<FileLines::Item> FileLines::moved_by_hand(const Step& step) {
   for (; left_known_ < count(); ++left_known_) {
-    const Step& each = steps_[left_known_];
-    if (each.by != By::kRun) continue;
-    left_[each.from].push_back(left_known_);
-    left_places_[home_place(left_known_)].push_back(left_known_);
+    if (steps_[left_known_].by == By::kRun) left_[home_place(left_known_)].push_back(left_known_);
   }
   const std::string& parent = sessions_.find(step.session)->second.parent;
-  auto left = value_at(left_, step.to);
-  const auto folder = left ? std::nullopt : look_up(folders_, step.to.substr(0, step.to.rfind('/')));
-  if (folder) left = value_at(left_places_, place_in(*folder, step.to));
+  const auto folder = look_up(folders_, step.to.substr(0, step.to.rfind('/')));
+  const auto left = folder ? value_at(left_, place_in(*folder, step.to)) : std::nullopt;
   if (!left) return std::nullopt;
   std::optional<Item> equal, own;  // One run may have taken several files from one place.
   for (const int number : *left) {
@@ -567,14 +563,14 @@ void FileLines::note_removed_empty_folders(const std::string& id, Session& sessi
     Thing& thing = things_[folder];
     if (!thing.steps.empty() && thing.steps.back() > end) continue;
     const auto next = std::ranges::upper_bound(thing.fates, end, {}, &Fate::step);
-    if (next == thing.fates.end()) thing.removed = rights;  // Else a run has made it again.
+    if (next == thing.fates.end()) thing.is_removed = true;  // Else a run has made it again.
     thing.fates.insert(next,
                        {.session = id, .step = end, .created_at = steps_[end].created_at, .removed = rights});
     for (const auto& [_, undo] : sessions_) {
       const auto made = undo.made_again.find(path);
       if (made == undo.made_again.end() || undo.last_row_at < steps_[end].created_at) continue;
       see_folder(folder, made->second);
-      thing.removed.reset();
+      thing.is_removed = false;
     }
   }
 }
@@ -637,7 +633,7 @@ void FileLines::follow_marks() {
       thing.top = top;
       continue;
     }
-    if (has_new_name && thing.removed) place->name = thing.place.name;  // With which it comes back.
+    if (has_new_name && thing.is_removed) place->name = thing.place.name;  // With which it comes back.
     if (!place || !put_beside(item, *place)) continue;
     thing.top = top;
     thing.last_seen = last_seen;
@@ -735,7 +731,7 @@ std::optional<FileLines::Item> FileLines::folder_known_at(const std::string& pat
 
 std::optional<FileLines::Item> FileLines::look_up(const Places& places, const std::string& path) const {
   const auto parts = path_parts(path);
-  if (parts.empty()) return std::nullopt;
+  if (parts.empty()) return kRoot;
   Item folder = kRoot;
   for (size_t i = 1; i + 1 < parts.size(); ++i) {
     const auto next = value_at(folders_, Place{folder, std::string(parts[i].text)});
@@ -890,13 +886,13 @@ void FileLines::note_folders(Session& session, const Step& step) {
       if (is_first && met == session.met_by.end()) item = let_renamed_leave(item);
       // It was moved there, or a person has renamed the one that the run makes. Else that is as good as this.
       const bool is_gone =
-          things_[item].removed && (old_names_.contains(folder) || !things_[item].steps.empty());
+          things_[item].is_removed && (old_names_.contains(folder) || !things_[item].steps.empty());
       if (is_gone && step.by == By::kRun) {
         const Place place = things_[item].place;
         leave(item);
         item = add_thing(place, true);
       }
-      const bool is_new = item >= known || things_[item].removed || (is_again && step.by == By::kRun);
+      const bool is_new = item >= known || things_[item].is_removed || (is_again && step.by == By::kRun);
       if (!is_new && !made->second.empty()) continue;
       std::erase_if(made->second, [](const Made& each) { return !each.is_sure; });
       const Fate fate{.session = step.session,
@@ -909,7 +905,7 @@ void FileLines::note_folders(Session& session, const Step& step) {
   }
   for (Item folder = step.from_folder; folder > kOtherSystem; folder = things_[folder].place.folder) {
     std::vector<Fate>& fates = things_[folder].fates;  // It was still there.
-    if (!things_[folder].removed || fates.empty() || fates.back().session != step.session) continue;
+    if (!things_[folder].is_removed || fates.empty() || fates.back().session != step.session) continue;
     fates.back().step = count();
     fates.back().created_at = step.created_at;
   }
@@ -920,7 +916,7 @@ void FileLines::note_folders(Session& session, const Step& step) {
     const auto note = [&](FolderRights::iterator each) {
       meet_folder(session, each->first);
       const Item item = folder_at(each->first);
-      things_[item].removed = each->second;
+      things_[item].is_removed = true;
       things_[item].fates.push_back(
           {.session = step.session, .step = count(), .created_at = step.created_at, .removed = each->second});
       return session.removed_folders.erase(each);
