@@ -89,11 +89,14 @@ bool is_of_another(const UndoContext& context, FileLines::Item item, const fs::p
   return other.empty() || own.hash == other;
 }
 
-// Nothing else is known of a file whose content lies with a cloud service.
-bool has_content(const fs::path& path, std::optional<int64_t> size, const std::string& hash) {
-  if (hash.empty()) return false;
-  const auto fingerprint = file_content_fingerprint(path);
-  return fingerprint && fingerprint->hash == hash && static_cast<int64_t>(fingerprint->size) == size;
+using Content = std::optional<ContentFingerprint>;
+
+// Read once: thousands may have the same name and size. Nothing is known of a file whose content lies with a
+// cloud service.
+const Content& content_of(UndoContext& context, const std::string& file) {
+  const auto [known, is_new] = context.contents.try_emplace(file);
+  if (is_new) known->second = file_content_fingerprint(file);
+  return known->second;
 }
 
 // Whether what lies there is older than the run, and isn't the file that it has moved.
@@ -117,7 +120,7 @@ bool may_be_it(UndoContext& context, const FileLines::Step& step, const fs::path
 
   const bool is_elsewhere = is_cloud_placeholder(path);
   if (!step.hash.empty() && size > 0) {
-    if (!is_elsewhere && !has_content(path, step.size, step.hash)) return false;
+    if (!is_elsewhere && !is_content_of(step, content_of(context, path))) return false;
   } else if (!lies_in(path, near)) {
     return false;
   }
@@ -129,8 +132,8 @@ bool may_be_it(UndoContext& context, const FileLines::Step& step, const fs::path
   const bool may_be_set_aside = !is_new && index.sizes.contains(size) && !lies_among_duplicates(path) &&
                                 !same_file_path(path, step.from);
   if (!may_be_set_aside) return true;
-  const auto fingerprint = file_content_fingerprint(path);
-  return fingerprint && !index.fingerprints.contains({size, fingerprint->hash});
+  const Content& content = content_of(context, path);
+  return content && !index.fingerprints.contains({size, content->hash});
 }
 
 // How well a path fits the place where a file should be. Whoever copies a folder keeps the names in it, and
@@ -140,14 +143,6 @@ std::tuple<bool, ptrdiff_t, ptrdiff_t> likeness(const std::string& path, const s
   const auto begins = std::ranges::mismatch(path, place).in1;
   return {lies_among_duplicates(path) == lies_among_duplicates(place),
           std::ranges::count(ends.base(), path.end(), '/'), begins - path.begin()};
-}
-
-// Read once: thousands may have the same name and size. Empty when it can't be read here.
-const std::string& content_of(UndoContext& context, const fs::path& path) {
-  const auto [known, is_new] = context.found_contents.try_emplace(path);
-  const auto read = is_new ? file_content_fingerprint(path) : std::nullopt;
-  if (read) known->second = read->hash;
-  return known->second;
 }
 
 std::optional<fs::path> search_by_content(UndoContext& context, int number,
@@ -168,8 +163,8 @@ std::optional<fs::path> search_by_content(UndoContext& context, int number,
          context.locator.files_like(std::string(name), last.size.value_or(-1), is_other)) {
       const bool may_lie_there = lies_in(path, within) && (!is_set_aside || lies_among_duplicates(path));
       if (!may_lie_there || context.given.contains(path)) continue;
-      const std::string& content = has_content ? content_of(context, path) : last.hash;
-      if (content.empty() || content == last.hash) found.emplace_back(likeness(path, last.to), path);
+      const Content content = has_content ? content_of(context, path) : std::nullopt;
+      if (!content || content->hash == last.hash) found.emplace_back(likeness(path, last.to), path);
     }
   }
   std::ranges::stable_sort(found, std::greater(), &Found::first);
@@ -264,11 +259,15 @@ std::optional<fs::path> volume_top_folder(const fs::path& path) {
   return folder;
 }
 
+bool is_content_of(const FileLines::Step& step, const Content& content) {
+  return content && content->hash == step.hash && static_cast<int64_t>(content->size) == step.size;
+}
+
 bool is_recorded(const FileLines::Step& step, const fs::path& path) {
   const auto facts = file_facts_behind_links(path);
   const bool is_folder = facts && facts->kind == FileKind::kFolder;
   if (!facts || is_folder != step.is_folder) return false;
-  return is_folder || has_content(path, step.size, step.hash);
+  return is_folder || is_content_of(step, file_content_fingerprint(path));
 }
 
 void add_search_roots(UndoContext& context, const std::vector<int>& steps) {
@@ -396,7 +395,8 @@ std::optional<fs::path> find_beside(UndoContext& context, const FileLines::Step&
   const auto [first, end] = known->second.equal_range(*last.size);
   for (auto file = first; file != end; ++file) {
     const fs::path& path = file->second;
-    if (path != place && has_content(path, last.size, last.hash) && !is_of_another(context, last.item, path))
+    if (path != place && is_content_of(last, content_of(context, path)) &&
+        !is_of_another(context, last.item, path))
       return path;
   }
   return std::nullopt;
@@ -518,17 +518,11 @@ TraceOutcome find_moved_file(Database& db, UndoContext& context, int step) {
     if (same.kind != Kind::kNotFound) return found_at(same.path, same.kind);
   }
 
-  const auto is_its_own = [&](const fs::path& place) {
-    if (last.hash.empty()) return true;
-    const ContentFingerprint* read = context.contents.find(place);
-    return read ? read->hash == last.hash && static_cast<int64_t>(read->size) == last.size
-                : has_content(place, last.size, last.hash);
-  };
   std::optional<TraceOutcome> edited;
   for (const auto& place : {now, last_seen}) {
     if (!place || !is_there(*place, own.is_folder) || is_known_other(context, item, *place)) continue;
     TraceOutcome found = found_at(*place);
-    if (is_its_own(*place)) return found;
+    if (last.hash.empty() || is_content_of(last, content_of(context, *place))) return found;
     const auto beside = identity ? std::nullopt : find_beside(context, last, *place);
     if (beside) return {Kind::kFound, *beside};
     found.is_modified = true;
@@ -544,7 +538,7 @@ TraceOutcome find_moved_file(Database& db, UndoContext& context, int step) {
   // A person may have taken it back to where it has lain.
   for (auto each = steps.rbegin(); is_known_by_content && each != steps.rend(); ++each) {
     for (const std::string& place : {lines.target(*each), lines.home(*each)}) {
-      if (has_content(place, last.size, last.hash) && !is_of_another(context, item, place))
+      if (is_content_of(last, content_of(context, place)) && !is_of_another(context, item, place))
         return found_at(place);
     }
   }

@@ -31,6 +31,7 @@ void add_search_roots(UndoContext& context, const std::vector<int>& steps);
 
 // The file that this row of the ledger had moved, and no other of that name. Folders are all alike.
 bool is_recorded(const FileLines::Step& step, const std::filesystem::path& path);
+bool is_content_of(const FileLines::Step& step, const std::optional<ContentFingerprint>& content);
 
 // Whether a later run has brought it where it is, alone or with a folder above it.
 bool was_moved_on(const FileLines& lines, int step);

@@ -5,6 +5,7 @@
 
 #include "base/clock.h"
 #include "base/paths.h"
+#include "base/thread.h"
 #include "history/ledger/identity.h"
 #include "history/undo/undo_records.h"
 #include "os/folders.h"
@@ -62,12 +63,24 @@ std::vector<std::string> persons_empty_folders(const UndoContext& context) {
 }
 
 void read_contents_of(UndoContext& context, const std::vector<int>& steps) {
+  constexpr size_t kThreads = 4;
   std::vector<std::string> files;
   for (const int number : steps) {
     const FileLines::Step& step = context.lines->at(number);
     if (!step.undone) files.push_back(context.lines->now(step.item).value_or(step.to));
   }
-  context.contents.read(files, context.run);
+  std::vector<std::optional<ContentFingerprint>> contents(files.size());
+  const auto read_one = [&](size_t i) {
+    if (!context.run.stopped()) contents[i] = file_content_fingerprint(files[i]);
+  };
+  try {
+    share_work("contents", files.size(), read_one, kThreads);
+  } catch (const Error&) {  // No more threads can be had.
+    for (size_t i = 0; i < files.size(); ++i) read_one(i);
+  }
+  for (size_t i = 0; i < files.size(); ++i) {
+    if (contents[i]) context.contents.emplace(files[i], std::move(contents[i]));
+  }
 }
 
 void emit_undo_progress(UndoContext& context, std::string_view phase, uint64_t processed, uint64_t total) {

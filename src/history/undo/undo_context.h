@@ -19,8 +19,8 @@
 #include "base/task.h"
 #include "files/move/running_operations.h"
 #include "files/paths/watched_folders.h"
+#include "files/read/fingerprint.h"
 #include "history/ledger/file_lines.h"
-#include "history/undo/content_reader.h"
 #include "history/undo/file_locator.h"
 #include "os/file_facts.h"
 
@@ -92,14 +92,13 @@ struct UndoContext {
   std::optional<std::string> run_folder;            // Or near what is undone in it.
   std::set<std::filesystem::path> emptied_folders;  // Through which the way of something had led.
 
-  ContentReader contents;  // Of the files that go back next.
+  // By its path, what each file holds that was read to know it. Nothing for what can't be read.
+  std::unordered_map<std::string, std::optional<ContentFingerprint>> contents;
   // Of folders in which another file lay in the place of one of theirs.
   std::unordered_map<std::string, std::multimap<int64_t, std::filesystem::path>> files_by_size;
 
   // By its path, to whom each belongs that was found: equal ones go to their homes one to one.
   std::unordered_map<std::string, FileLines::Item> given;
-
-  std::unordered_map<std::string, std::string> found_contents;  // Fingerprints of what may be one of them.
 
   // By its identity, what lies where the ledger has ever put a file, or taken one from.
   std::optional<std::unordered_map<std::string, std::string>> known_places;
@@ -121,7 +120,7 @@ struct UndoContext {
 // is as it was before the runs.
 std::vector<std::string> persons_empty_folders(const UndoContext& context);
 
-// Beside whatever comes next.
+// Side by side, as each has to be opened.
 void read_contents_of(UndoContext& context, const std::vector<int>& steps);
 
 UndoContext undo_search_roots(const Run& run, const WatchedFolders& spaces);

@@ -185,7 +185,7 @@ void Undoing::look_anew() {
   context_.locator = {};
   context_.known_places.reset();
   context_.files_by_size.clear();
-  context_.found_contents.clear();
+  context_.contents.clear();
   if (look_for_files_of(db_, context_, steps_)) read_anew();
 }
 
@@ -518,8 +518,9 @@ TraceOutcome Undoing::found(Item item, const Own& own, const Finding& finding) {
     found.kind = Kind::kMovedOn;
   }
   const FileLines::Step& then = newest(own);
-  if (const ContentFingerprint* read = then.hash.empty() ? nullptr : context_.contents.find(found.path))
-    found.is_modified = read->hash != then.hash || static_cast<int64_t>(read->size) != then.size;
+  const auto read = context_.contents.find(found.path);
+  const bool is_known = !then.hash.empty() && read != context_.contents.end() && read->second;
+  found.is_modified = is_known && !is_content_of(then, read->second);
   return found;
 }
 
