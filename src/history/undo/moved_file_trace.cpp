@@ -41,20 +41,16 @@ bool lies_in(const std::string& path, const std::vector<fs::path>& folders) {
 
 // --- Copies that the duplicate finder has set aside: another equal file may lie in their place ---
 
-const std::optional<SetAsideIndex>& set_aside_index(Database& db, UndoContext& context) {
-  if (context.has_read_set_aside) return context.set_aside;
-  context.has_read_set_aside = true;
-  try {
-    SetAsideIndex index;
-    for (auto& [size, hash] : set_aside_duplicate_fingerprints(db)) {
-      index.sizes.insert(size);
-      index.fingerprints.emplace(size, std::move(hash));
+bool knows_what_was_set_aside(Database& db, UndoContext& context) {
+  if (!std::exchange(context.has_read_set_aside, true)) {
+    try {
+      const auto copies = set_aside_duplicate_fingerprints(db);
+      context.set_aside.emplace(copies.begin(), copies.end());
+    } catch (const DatabaseError& error) {
+      log_warn("Could not read what Find duplicates set aside: {}", error.what());
     }
-    context.set_aside = std::move(index);
-  } catch (const DatabaseError& error) {
-    log_warn("Could not read what Find duplicates set aside: {}", error.what());
   }
-  return context.set_aside;
+  return context.set_aside.has_value();
 }
 
 // Or in what may be a copy of that folder by its name, such as "_Duplicates copy".
@@ -128,12 +124,11 @@ bool may_be_it(UndoContext& context, const FileLines::Step& step, const fs::path
   // The one that was kept was there before. What has come since is a copy of this file.
   const auto identity = identity_of(path);
   const bool is_new = identity && !was_born_before(*identity, step.created_at);
-  const SetAsideIndex& index = *context.set_aside;
-  const bool may_be_set_aside = !is_new && index.sizes.contains(size) && !lies_among_duplicates(path) &&
-                                !same_file_path(path, step.from);
-  if (!may_be_set_aside) return true;
+  const auto copies = context.set_aside->lower_bound({size, ""});
+  const bool is_copied = copies != context.set_aside->end() && copies->first == size;
+  if (is_new || !is_copied || lies_among_duplicates(path) || same_file_path(path, step.from)) return true;
   const Content& content = content_of(context, path);
-  return content && !index.fingerprints.contains({size, content->hash});
+  return content && !context.set_aside->contains({size, content->hash});
 }
 
 // How well a path fits the place where a file should be. Whoever copies a folder keeps the names in it, and
@@ -350,7 +345,7 @@ std::vector<fs::path> folders_near(const UndoContext& context, std::vector<fs::p
 TraceOutcome search_everywhere(Database& db, UndoContext& context, int step, const auto& search) {
   const FileLines& lines = *context.lines;
   const FileLines::Step& own = lines.at(step);
-  if (!context.looks_far || !set_aside_index(db, context) || context.run.stopped()) return {};
+  if (!context.looks_far || !knows_what_was_set_aside(db, context) || context.run.stopped()) return {};
 
   std::vector<fs::path> sorted;
   if (fs::path folder = lines.folder_of(own.session); is_folder(folder)) sorted.push_back(std::move(folder));
@@ -542,7 +537,7 @@ TraceOutcome find_moved_file(Database& db, UndoContext& context, int step) {
         return found_at(place);
     }
   }
-  if (is_known_by_content && now && set_aside_index(db, context)) {  // Or given it another name.
+  if (is_known_by_content && now && knows_what_was_set_aside(db, context)) {  // Or given it another name.
     const auto beside = find_beside(context, last, *now);
     if (beside && may_be_it(context, last, *beside, {})) return {Kind::kFound, *beside};
   }

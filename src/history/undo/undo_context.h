@@ -26,12 +26,6 @@
 
 namespace quorva {
 
-// Size and fingerprint of every copy that the duplicate finder has set aside.
-struct SetAsideIndex {
-  std::set<int64_t> sizes;
-  std::set<std::pair<int64_t, std::string>> fingerprints;
-};
-
 struct TraceOutcome {
   enum class Kind {
     kAtTarget,     // Where the run put it.
@@ -113,7 +107,8 @@ struct UndoContext {
   std::optional<std::set<std::string>> told_gone;  // See gone_files.h.
   bool has_searched = false;
   bool has_read_set_aside = false;
-  std::optional<SetAsideIndex> set_aside;  // None when it can't be read.
+  // Sizes and fingerprints of all copies that the duplicate finder has set aside. None if it can't be read.
+  std::optional<std::set<std::pair<int64_t, std::string>>> set_aside;
 };
 
 // Those of them that runs had made, and that are empty now. They stay, and the person is told. Any other one
