@@ -88,11 +88,4 @@ void emit_undo_progress(UndoContext& context, std::string_view phase, uint64_t p
   report(context.run, kUndoProgress, {context.run.task_id(), std::string(phase), processed, total});
 }
 
-void report_undo_progress(UndoContext& context, std::string_view phase, uint64_t processed, uint64_t total) {
-  const SteadyTime now = steady_now();
-  if (context.last_report && now - *context.last_report < context.pause_between_reports) return;
-  context.last_report = now;
-  emit_undo_progress(context, phase, processed, total);
-}
-
 }  // namespace quorva

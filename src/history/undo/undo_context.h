@@ -71,7 +71,6 @@ struct WayBack {
 struct UndoContext {
   Run run;
   std::shared_ptr<RunningUndoState> running;  // None for checks, and for what is put back after a stop.
-  std::optional<SteadyTime> last_report;
   std::chrono::milliseconds pause_between_reports{150};
 
   std::optional<FileLines> lines;                     // Read once, and kept up to date while files go back.
@@ -120,8 +119,7 @@ void read_contents_of(UndoContext& context, const std::vector<int>& steps);
 
 UndoContext undo_search_roots(const Run& run, const WatchedFolders& spaces);
 
-// The pages and the running undo hear about it. The second one passes on one report in 150 ms.
+// The pages and the running undo hear about it.
 void emit_undo_progress(UndoContext& context, std::string_view phase, uint64_t processed, uint64_t total);
-void report_undo_progress(UndoContext& context, std::string_view phase, uint64_t processed, uint64_t total);
 
 }  // namespace quorva

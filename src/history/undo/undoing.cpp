@@ -688,7 +688,10 @@ void Undoing::tell_progress(std::string_view phase) {
 }
 
 void Undoing::report_progress() {
-  report_undo_progress(context_, "restoring", done_, all_);
+  const SteadyTime now = steady_now();
+  if (last_report_ && now - *last_report_ < context_.pause_between_reports) return;
+  last_report_ = now;
+  tell_progress("restoring");
 }
 
 void Undoing::fail(WayBack& way, const Own& own, const Moving::Failure& failure) {

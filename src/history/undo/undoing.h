@@ -113,6 +113,7 @@ class Undoing {
   std::unordered_map<std::string, std::optional<std::string>> checks_;  // Of the runs, the last ones.
   uint64_t done_ = 0;                                                   // Files and folders that are back,
   uint64_t all_ = 0;                                                    // of those that go back.
+  std::optional<SteadyTime> last_report_;
   UndoneMarks marks_{db_};
   std::vector<int> settled_steps_;
   UndoResult result_;
