@@ -440,12 +440,6 @@ bool was_moved_on(const FileLines& lines, int step) {
                       [&](FileLines::Item folder) { return renamed.contains(folder); });
 }
 
-bool was_moved_by_person(const FileLines& lines, FileLines::Item item) {
-  const std::set<FileLines::Item> renamed = lines.renamed_folders();
-  return std::ranges::any_of(lines.folders_above(lines.belongs(item).folder),
-                             [&](FileLines::Item folder) { return renamed.contains(folder); });
-}
-
 bool may_be_taken_out(const FileLines& lines, FileLines::Item item) {
   const auto goes_on = [&](int step, int next) { return lines.at(step).to == lines.at(next).from; };
   const std::vector<int>& steps = lines.steps_of(item);

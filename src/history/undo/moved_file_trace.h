@@ -35,7 +35,6 @@ bool is_content_of(const FileLines::Step& step, const std::optional<ContentFinge
 
 // Whether a later run has brought it where it is, alone or with a folder above it.
 bool was_moved_on(const FileLines& lines, int step);
-bool was_moved_by_person(const FileLines& lines, FileLines::Item item);  // With a folder around it.
 
 // By a person, out of the folder that its run had sorted: it stays there, though a later run may have moved
 // it on.

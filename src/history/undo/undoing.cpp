@@ -542,7 +542,7 @@ WayBack Undoing::missing(WayBack way, const Own& own) {
     way.reason = {kDriveAway, {{"folder", place.parent_path().native()}}};
   } else if (is_deleted_from_duplicates(lines, own.steps.front())) {
     way.end = End::kDeleted;
-  } else if (was_moved_on(lines, own.steps.back()) && !was_moved_by_person(lines, oldest(own).item)) {
+  } else if (was_moved_on(lines, own.steps.back())) {
     const bool is_taken = file_facts(target).has_value();  // By another one, which nobody misses.
     const std::string file = is_taken ? newest(own).name : target;
     way.reason = {kTracedButGone, {{"file", file}, {"place", place.native()}}};
