@@ -1,37 +1,15 @@
 #include "history/undo/undo_context.h"
 
 #include <algorithm>
-#include <chrono>
 
 #include "base/clock.h"
 #include "base/paths.h"
 #include "base/thread.h"
-#include "history/ledger/identity.h"
 #include "history/undo/undo_records.h"
 #include "os/folders.h"
 
 namespace quorva {
 namespace fs = std::filesystem;
-
-namespace {
-
-// Whatever it is called by now, and wherever it lies: its birth tells.
-bool was_made_by_run(const FileLines& lines, const fs::path& folder) {
-  constexpr std::chrono::seconds kUntilItIsMade{10};  // The row that needs it is written before.
-  const auto birth = folder_birth(folder);
-  if (!birth) return false;
-  const std::string earliest = time_text(*birth - kUntilItIsMade), latest = time_text(*birth + kBirthTick);
-  for (FileLines::Item item = 0; item < lines.count_items(); ++item) {
-    const bool is_it =
-        lines.was_made(item) && std::ranges::any_of(lines.fates(item), [&](const FileLines::Fate& fate) {
-          return !fate.removed && fate.made_after <= latest && earliest <= fate.created_at;
-        });
-    if (is_it) return true;
-  }
-  return false;
-}
-
-}  // namespace
 
 UndoContext undo_search_roots(const Run& run, const WatchedFolders& spaces) {
   UndoContext context;
@@ -49,17 +27,6 @@ UndoContext undo_search_roots(const Run& run, const WatchedFolders& spaces) {
     if (!is_searched) context.standing_roots.push_back(space);
   }
   return context;
-}
-
-std::vector<std::string> persons_empty_folders(const UndoContext& context) {
-  std::vector<std::string> empty;
-  for (const fs::path& folder : context.emptied_folders) {
-    std::error_code error;
-    if (fs::is_directory(folder, error) && fs::is_empty(folder, error) &&
-        was_made_by_run(*context.lines, folder))
-      empty.push_back(folder);
-  }
-  return empty;
 }
 
 void read_contents_of(UndoContext& context, const std::vector<int>& steps) {

@@ -80,10 +80,9 @@ struct UndoContext {
     std::vector<Sentence> told = {};
     uint64_t folders = 0;  // Of these.
   };
-  Others others;                                    // What else goes home, or has gone: see kGoesHomeToo.
-  std::optional<std::string> others_in;             // Only what lies or belongs in that folder.
-  std::optional<std::string> run_folder;            // Or near what is undone in it.
-  std::set<std::filesystem::path> emptied_folders;  // Through which the way of something had led.
+  Others others;                          // What else goes home, or has gone: see kGoesHomeToo.
+  std::optional<std::string> others_in;   // Only what lies or belongs in that folder.
+  std::optional<std::string> run_folder;  // Or near what is undone in it.
 
   // By its path, what each file holds that was read to know it. Nothing for what can't be read.
   std::unordered_map<std::string, std::optional<ContentFingerprint>> contents;
@@ -109,10 +108,6 @@ struct UndoContext {
   // Sizes and fingerprints of all copies that the duplicate finder has set aside. None if it can't be read.
   std::optional<std::set<std::pair<int64_t, std::string>>> set_aside;
 };
-
-// Those of them that runs had made, and that are empty now. They stay, and the person is told. Any other one
-// is as it was before the runs.
-std::vector<std::string> persons_empty_folders(const UndoContext& context);
 
 // Side by side, as each has to be opened.
 void read_contents_of(UndoContext& context, const std::vector<int>& steps);

@@ -51,10 +51,6 @@ bool is_contradiction(const std::exception& fault) {
          dynamic_cast<const std::bad_optional_access*>(&fault);
 }
 
-Sentence of_taken_place(const std::string& file, const std::string& place) {
-  return {kStaysBesideOther, {{"file", file}, {"place", place}}};
-}
-
 // What is told of a place goes along when a folder around that has moved.
 void tell_place_in(Sentence& told, const std::unordered_map<std::string, fs::path>& moved_folders) {
   constexpr const Phrase* kAllOfPlaces[] = {&kOnlyOutside,    &kFolderOutside,  &kFileGone,
@@ -80,6 +76,22 @@ bool will_be_there(const Decision& decision, const std::string& folder) {
            return place.name == FileLines::name_in(folder) && !decision.wanted.contains(item) &&
                   "/" + path_in(decision.now, place) == folder;
          });
+}
+
+// Whatever it is called by now, and wherever it lies: its birth tells.
+bool was_made_by_run(const FileLines& lines, const fs::path& folder) {
+  constexpr std::chrono::seconds kUntilItIsMade{10};  // The row that needs it is written before.
+  const auto birth = folder_birth(folder);
+  if (!birth) return false;
+  const std::string earliest = time_text(*birth - kUntilItIsMade), latest = time_text(*birth + kBirthTick);
+  for (FileLines::Item item = 0; item < lines.count_items(); ++item) {
+    const bool is_it =
+        lines.was_made(item) && std::ranges::any_of(lines.fates(item), [&](const FileLines::Fate& fate) {
+          return !fate.removed && fate.made_after <= latest && earliest <= fate.created_at;
+        });
+    if (is_it) return true;
+  }
+  return false;
 }
 
 }  // namespace
@@ -467,7 +479,7 @@ WayBack Undoing::way_of(Item item, const Own& own, const Finding& finding, const
     case Reason::kTaken: {
       way.taken = file_facts(home_now).value_or(FileFacts());
       way.is_kept = !can_replace(item, home_now);
-      way.reason = of_taken_place(way.then, way.home);
+      way.reason = {kStaysBesideOther, {{"file", way.then}, {"place", way.home}}};
       way.end = End::kStays;
       return way;
     }
@@ -565,11 +577,13 @@ bool Undoing::make_changes(const Finding& finding, const Plan& plan, LedgerRun& 
   marks_.store();  // After a kill nothing is left to do for these.
   all_ = std::ranges::count_if(ways_, [](const auto& way) { return way.second.leads_home(); });
   tell_progress("restoring");
-  Moving moving(
-      finding, plan, ledger, context_.run,
-      {.prepare = [&](Item item, LedgerMove& move) { prepare(finding, item, move); },
-       .after_each = [&](Item item,
-                         bool is_home) { is_home ? came_home(finding, item) : report_progress(); }});
+  Moving moving(finding, plan, ledger, context_.run,
+                {.prepare = [&](Item item, LedgerMove& move) { prepare(finding, item, move); },
+                 .after_each =
+                     [&](Item item, bool is_home) {
+                       if (is_home && own_.contains(item)) settle(finding, item);
+                       report_progress();
+                     }});
   note_what_will_be_empty(finding, plan.decision);
   const FileLines& lines = *context_.lines;
   RenamedFolders known;
@@ -628,12 +642,6 @@ void Undoing::prepare(const Finding& finding, Item item, LedgerMove& move) const
     move.content = {static_cast<uint64_t>(*last.size), last.hash};
 }
 
-void Undoing::came_home(const Finding& finding, Item item) {
-  if (!own_.contains(item)) return;
-  settle(finding, item);
-  report_progress();
-}
-
 // Folders on the way of what goes home. One that a run has moved goes by the undo of that.
 void Undoing::note_what_will_be_empty(const Finding& finding, const Decision& decision) {
   const AfterUndo& after = finding.after();
@@ -643,7 +651,7 @@ void Undoing::note_what_will_be_empty(const Finding& finding, const Decision& de
     const Thing& thing = finding.things().at(item);
     const bool is_there = thing.is_folder && !thing.is_gone && !are_filled.contains(item);
     if (is_there && after.leads_through(item) && !after.is_held(item))
-      context_.emptied_folders.insert("/" + path_in(decision.wanted, place));
+      emptied_folders_.insert("/" + path_in(decision.wanted, place));
   }
 }
 
@@ -712,7 +720,11 @@ void Undoing::fail(WayBack& way, const Own& own, const Moving::Failure& failure)
 
 void Undoing::finish() {
   if (context_.running) context_.running->set_stage("cleaning_up");
-  result_.folders_left_empty = persons_empty_folders(context_);
+  for (const fs::path& each : emptied_folders_) {  // Any other one is as it was before the runs.
+    std::error_code error;
+    if (fs::is_directory(each, error) && fs::is_empty(each, error) && was_made_by_run(*context_.lines, each))
+      result_.folders_left_empty.push_back(each);
+  }
   context_.lines->mark_undone(settled_steps_);
   for (auto& [_, way] : ways_) {
     if (context_.run.stopped()) {  // The folders around them may not have moved yet.
@@ -765,26 +777,28 @@ void Undoing::note_what_stays() {
 }
 
 void Undoing::count() {
-  for (const int step : steps_ | std::views::reverse) {
-    const auto found = ways_.find(context_.lines->at(step).id);
+  const FileLines& lines = *context_.lines;
+  for (const int number : steps_ | std::views::reverse) {
+    const FileLines::Step& step = lines.at(number);
+    const auto found = ways_.find(step.id);
     if (found == ways_.end()) continue;
     const WayBack& way = found->second;
     const bool was_answered = actions_.contains(way.operation_id) || actions_.contains(way.waits_for);
     if (way.is_told() && !(way.end == End::kStays && was_answered)) result_.errors.push_back(way.reason);
-    result_.files_restored += way.was_put_back();
-    result_.folders_restored += way.was_put_back() && context_.lines->at(step).is_folder;
-    const int first = context_.lines->steps_of(context_.lines->at(step).item).front();
-    result_.files_renamed +=
-        way.was_put_back() && fs::path(way.then).filename() != way.found.path.filename() &&
-        is_restored_name(FileLines::name_in(way.then), FileLines::name_in(context_.lines->at(first).from));
     result_.files_skipped += way.end == End::kStays || way.end == End::kDeleted;
     result_.files_already_deleted += way.end == End::kDeleted;
     result_.files_failed += way.end == End::kFailed;
-    result_.folders_staying += way.stays() && context_.lines->at(step).is_folder;
-    result_.folders_not_found += GoneFiles::was_looked_for_in_vain(way) && context_.lines->at(step).is_folder;
-    const bool was_traced = way.was_put_back() && way.found.kind == Kind::kMovedOn;
+    result_.folders_staying += way.stays() && step.is_folder;
+    result_.folders_not_found += GoneFiles::was_looked_for_in_vain(way) && step.is_folder;
+    if (!way.was_put_back()) continue;
+    const std::string& first = lines.at(lines.steps_of(step.item).front()).from;
+    const bool was_traced = way.found.kind == Kind::kMovedOn;
+    ++result_.files_restored;
+    result_.folders_restored += step.is_folder;
+    result_.files_renamed += fs::path(way.then).filename() != way.found.path.filename() &&
+                             is_restored_name(FileLines::name_in(way.then), FileLines::name_in(first));
     result_.files_traced += was_traced;
-    result_.folders_traced += was_traced && context_.lines->at(step).is_folder;
+    result_.folders_traced += was_traced && step.is_folder;
   }
 }
 

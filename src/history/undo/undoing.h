@@ -11,6 +11,7 @@
 #pragma once
 
 #include <cstdint>
+#include <set>
 #include <string>
 #include <system_error>
 #include <unordered_map>
@@ -81,7 +82,6 @@ class Undoing {
 
   bool make_changes(const Finding& finding, const Plan& plan, LedgerRun& ledger);
   void prepare(const Finding& finding, Item item, LedgerMove& move) const;
-  void came_home(const Finding& finding, Item item);
   void note_what_will_be_empty(const Finding& finding, const Decision& decision);
   void settle(const Finding& finding, Item item);
   void mark(Item item, const std::vector<int>& undone);
@@ -114,6 +114,7 @@ class Undoing {
   uint64_t done_ = 0;                                                   // Files and folders that are back,
   uint64_t all_ = 0;                                                    // of those that go back.
   std::optional<SteadyTime> last_report_;
+  std::set<std::filesystem::path> emptied_folders_;  // Through which the way of something had led.
   UndoneMarks marks_{db_};
   std::vector<int> settled_steps_;
   UndoResult result_;
