@@ -173,16 +173,8 @@ void FileLines::add(Step step) {
     if (thing.own_place == thing.place) thing.own_place.reset();
   }
   note_folders(session, step);
-  const size_t known = things_.size();
   const Place to = place_at(step.to);
   step.to_folder = to.folder;
-  for (Item folder = known; folder < things_.size() && step.by != By::kRun; ++folder) {
-    // Made within one that stands in for another. If it was there already, its birth tells.
-    things_[folder].fates.push_back({.session = step.session,
-                                     .step = number,
-                                     .created_at = step.created_at,
-                                     .made_after = session.last_row_at});
-  }
   for (const std::string_view folder : may_be_new) {
     const auto made = session.made_again.extract(std::string(folder));
     const Item item = made ? folder_at(folder) : kRoot;  // Else one is elsewhere that had its place.
