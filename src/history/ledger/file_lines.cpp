@@ -327,11 +327,9 @@ void FileLines::see_folder(Item folder, std::string_view identity) {
   identify(folder, identity);
   const auto [seen, is_first] = last_seen_.try_emplace(std::string(identity));
   const std::string now = path(folder);
-  const Renamed renamed{now, seen->first, seen->second.step};
   const bool is_known = is_first || renamed_.contains({now, seen->first, seen->second.step, true});
-  const bool has_stayed = !is_first && seen->second.place == things_[folder].place;
-  if (has_stayed) renamed_.erase(renamed);  // It has gone along with a folder that was unknown before.
-  if (!is_known && path(seen->second.place) != now) renamed_.try_emplace(renamed);
+  if (!is_known && path(seen->second.place) != now)
+    renamed_.try_emplace({now, seen->first, seen->second.step});
   seen->second = {count(), folder, things_[folder].place, seen->second.is_of_run};
 }
 
