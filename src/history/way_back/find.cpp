@@ -107,9 +107,6 @@ void Finding::find_what_goes_back(const Answers& answers, const Help& help) {
     const Place& place = lines_.lies(item);
     add_folder(lines_.is_folder(item) ? item : place.folder);
     if (!lines_.is_folder(item)) at(place);
-    if (!lines_.is_folder(item) || !things_.at(item).is_gone) continue;
-    const auto by_path = place_at(lines_.path(item));  // Another folder may stand in for the one around it.
-    if (by_path) at(*by_path);
   }
   for (const auto& [item, step] : after_.first_steps()) {
     if (!lines_.is_folder(item) && !find_file(item, help)) continue;
