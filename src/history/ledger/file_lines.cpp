@@ -340,10 +340,12 @@ void FileLines::find_renamed_folders(Database& db, const FoundFolders& found) {
     const std::string place = folder ? path(*folder) : path(seen.place);
     const bool is_away = identity_of(place) != identity && is_drive_away(db, place);
     if (const auto now = is_away ? std::nullopt : find_folder(place, identity, found, listed)) {
+      if (*now == path(seen.place)) continue;
       const std::string* around = things_[seen.place.folder].identity;
-      const bool goes_along = around && now->filename() == seen.place.name &&
-                              identity_of(now->parent_path()) == *around;  // Thousands may lie in one.
-      if (!goes_along && *now != path(seen.place)) renamed_.try_emplace({*now, identity, seen.step, true});
+      const bool goes_along =  // Thousands may lie in one.
+          around && now->filename() == seen.place.name && identity_of(now->parent_path()) == *around &&
+          find_folder(path(seen.place.folder), *around, found, listed);
+      if (!goes_along) renamed_.try_emplace({*now, identity, seen.step, true});
       continue;
     }
     if (folder && (is_away || things_[*folder].steps.empty())) {  // Whatever has its place stands for it.

@@ -321,8 +321,8 @@ bool find_lost_folders(Database& db, UndoContext& context,
   bool are_found = false;
   for (const auto& [identity, folder] : lost) {  // They may lie in each other.
     auto found = context.locator.folder_with(identity);
-    // What a person has dragged out of the sorted folder stays there, also with the run's folder around it.
-    if (found && folder.is_of_run && !is_within(found->native(), folder.root)) found.reset();
+    // What a person has dragged out of the sorted folder stays there, also with the folder around it.
+    if (found && !folder.root.empty() && !is_within(found->native(), folder.root)) found.reset();
     are_found = are_found || found;
     if (!found && needed.contains(identity)) context.gone_folders.insert(identity);
     if (!found) continue;

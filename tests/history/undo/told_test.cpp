@@ -394,6 +394,29 @@ TEST_F(ToldTest, WhatStaysIsToldWhereItLiesAfterTheUndo) {
   EXPECT_EQ(all(check_all().errors), told(box));
 }
 
+TEST_F(ToldTest, WhatAPersonHasDraggedOutWithTheRunsFolderIsFoundThere) {
+  const fs::path other = folder.parent_path() / "other";
+  for (const char* file : {"A/a", "x", "../other/o"}) put(file, file);
+  const std::string run = sort({{"A", "N/A"}, {"x", "N/x"}});
+  move_by_hand("N", "../other/N");
+  const auto are_told =
+      ElementsAre(testing::HasSubstr((other / "N/A").native()), testing::HasSubstr((other / "N/x").native()));
+  EXPECT_THAT(all(check_all().errors), are_told);
+  EXPECT_THAT(all(undo(run).errors), are_told);
+}
+
+TEST_F(ToldTest, WhatOneUndoHasTakenHomeStaysThereWhereverTheNextOneLooks) {
+  const fs::path other = folder.parent_path() / "other";
+  for (const char* file : {"Sub/Ex/e", "Side/s", "../other/gone/g"}) put(file, file);
+  const std::string run = sort({{"Sub/Ex", "Side/Ex"}});
+  sort_in(other, *db, {{"gone", "Box/gone"}});
+  fs::remove_all(other / "Box/gone");
+  move_by_hand("Sub", "../other/Sub");
+  undo(run);
+  restore_all();
+  EXPECT_THAT(tree(), ElementsAre("Side/s: Side/s", "Sub/Ex/e: Sub/Ex/e"));
+}
+
 TEST_F(ToldTest, WhatStaysInAFolderThatGoesHomeIsToldWhereThatWillBe) {
   for (const char* file : {"In/y", "Zed/z"}) put(file, file);
   sort({{"In/y", "Out/y"}});
