@@ -431,6 +431,8 @@ std::optional<FileLines::Item> FileLines::moved_by_hand(const Step& step) {
 // An undo takes an item back to an earlier place. What had led farther has no part in where it is now.
 int FileLines::top_after(const Thing& thing, const Step& step) const {
   if (step.waits()) return thing.top;  // An earlier undo may have let it wait there, too.
+  const bool has_stayed = thing.top != kNone && is_restored_name(step.to, steps_[thing.top].to);
+  if (has_stayed) return thing.top;  // After a kill something else had its place.
   for (int each = thing.top; each != kNone; each = steps_[each].before) {  // It may leave a later name.
     if (steps_[each].from == step.to) break;
     const bool has_name = only_renames(each) && name_in(steps_[each].to) == name_in(step.to);
