@@ -175,8 +175,8 @@ TEST_F(LinkedFolderTest, ALinkThatAPersonMakesDuringTheUndoLeadsNoFileElsewhere)
   }
 }
 
-// Whatever leads where: each file goes to its own folder, or stays when that is gone. SEED=7 RUNS=1 repeats
-// one.
+// Whatever leads where: each file goes to its own folder, or stays when that has left the sorted one. SEED=7
+// RUNS=1 repeats one.
 TEST_F(LinkedFolderTest, NoLinksMixFolders) {
   const std::vector<std::string> all = {"A", "B", "C", "D"};
   for (const int seed : seeds(20)) {
@@ -208,7 +208,7 @@ TEST_F(LinkedFolderTest, NoLinksMixFolders) {
       const std::string& link = links[any(links.size())];
       fs::create_symlink(link, folder / each);
       story += fmt::format("{} lies at {}, and is a link to {}\n", each, now[each], link);
-      if (fate == 3) now.erase(each);
+      if (fate >= 2) now.erase(each);
     }
     SCOPED_TRACE(story);
     undo(session);
