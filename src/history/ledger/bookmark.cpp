@@ -8,6 +8,8 @@
 #include <fstream>
 #include <sstream>
 
+#include "os/file_facts.h"
+
 namespace quorva {
 namespace fs = std::filesystem;
 namespace {
@@ -70,6 +72,11 @@ std::optional<Bookmark::Place> Bookmark::read() const {
   if (!(words >> system >> move) || system != running_system()) return std::nullopt;
   words >> row;
   return Place{row, static_cast<Move>(move)};
+}
+
+std::optional<WallTime> Bookmark::last_put() const {
+  const auto facts = file_facts(path_);
+  return facts ? std::optional(facts->modified) : std::nullopt;
 }
 
 void Bookmark::remove() {

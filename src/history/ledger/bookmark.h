@@ -13,6 +13,7 @@
 #include <string>
 #include <string_view>
 
+#include "base/clock.h"
 #include "db/engine/database.h"
 #include "db/ledger/renamed_folders.h"
 #include "os/file_descriptor.h"
@@ -32,6 +33,7 @@ class Bookmark {
     Move move = Move::kGoesOn;
   };
   std::optional<Place> read() const;
+  std::optional<WallTime> last_put() const;  // The run had stopped soon after.
   // What it would store of this folder with its next rows. It must have a place first.
   void note(std::string_view folder, std::string_view note);
   RenamedFolders notes() const;

@@ -9,7 +9,8 @@ std::optional<Sentence> kept_name(const FileLines& lines, int first, std::string
   const std::string_view name = FileLines::name_in(home);
   const bool had_it = std::ranges::any_of(lines.steps_of(lines.at(first).item), [&](int step) {
     const std::string_view old_name = FileLines::name_in(lines.at(step).from);
-    return step <= first && (old_name == name || is_restored_name(name, old_name));
+    const bool may_go_on = step == first || (step < first && lines.at(step).undone);
+    return may_go_on && (old_name == name || is_restored_name(name, old_name));
   });
   if (had_it) return std::nullopt;
   return Sentence(kKeepsNewName, {{"file", FileLines::name_in(lines.at(first).from)}, {"name", name}});

@@ -86,11 +86,17 @@ void throw_if(std::error_code error) {
   if (error) throw Error(sentence_of(error));
 }
 
-// Files move one after another, so no more than one can have been on its way.
-void clean_up_after(std::span<const FileOperation> planned) {
+// Files move one after another, so no more than one can have been on its way. Of what is empty, only what was
+// there when the run stopped is of its move: a person may have made something in its place since.
+void clean_up_after(std::span<const FileOperation> planned, const Bookmark& bookmark) {
+  constexpr std::chrono::seconds kUntilItStopped{1};
   const auto begun = std::ranges::find_if(
       planned, [](const FileOperation& row) { return file_facts(row.target_path).has_value(); });
   if (begun == planned.end()) return;
+  const auto there = own_file_details(begun->target_path);
+  const auto stopped = bookmark.last_put();
+  const bool is_later = there && there->created && stopped && *there->created > *stopped + kUntilItStopped;
+  if (is_later && is_placeholder(begun->target_path)) return;
   throw_if(clean_up_unfinished_move(begun->source_path, begun->target_path,
                                     parse_time(begun->created_at).value_or(WallTime())));
 }
@@ -153,11 +159,11 @@ Rows::iterator first_planned(Rows& rows, Database& db, const Bookmark::Place& bo
 }
 
 // Takes the rows of moves that never happened off the end, and answers them.
-std::vector<std::string> drop_planned_moves(Database& db, Rows& rows,
-                                            const std::optional<Bookmark::Place>& bookmark) {
+std::vector<std::string> drop_planned_moves(Database& db, Rows& rows, const Bookmark& bookmark) {
   if (!rows.empty() && is_away(db, rows.back())) throw system_error(ENOENT);
-  const auto first = bookmark ? first_planned(rows, db, *bookmark) : first_planned(rows, db);
-  clean_up_after(std::span(first, rows.end()));
+  const auto place = bookmark.read();
+  const auto first = place ? first_planned(rows, db, *place) : first_planned(rows, db);
+  clean_up_after(std::span(first, rows.end()), bookmark);
 
   std::vector<std::string> dropped;
   std::ranges::transform(first, rows.end(), std::back_inserter(dropped), &FileOperation::id);
@@ -237,6 +243,7 @@ void end_exchanges(Database& db, const std::string& session, const Rows& rows) {
     const bool is_aside =
         row.target_path == place_aside(row.source_path) || (home && row.target_path == place_aside(*home));
     if (!is_aside || lines.last_step(item) != step || !file_facts(row.target_path)) continue;
+    if (row.identity && identity_of(row.target_path) != row.identity) continue;  // The person's own.
     if (!rename_to_free_name(row.target_path, row.source_path)) {
       take_back_file_operations(db, {row.id});
       continue;
@@ -373,7 +380,7 @@ void recover(Database& db, const std::string& session) {
   const Bookmark bookmark(db, session);
   const RenamedFolders made = bookmark.notes();
   record_renamed_folders(db, session, made);
-  const std::vector<std::string> dropped = drop_planned_moves(db, rows, bookmark.read());
+  const std::vector<std::string> dropped = drop_planned_moves(db, rows, bookmark);
   const std::vector<std::string> gone = remove_empty_folders(db, session, made);
   take_back_file_operations(db, dropped);
   end_exchanges(db, session, rows);

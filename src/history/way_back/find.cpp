@@ -515,8 +515,8 @@ std::optional<Item> Finding::at(const Place& place) {
   if (!facts || is_seen_in_other_letters(place, *facts)) return seen_[place] = std::nullopt;
   const bool is_folder = facts->kind == FileKind::kFolder ||
                          (facts->kind == FileKind::kLink && leads_to_own_folder(path, lines_));
-  auto known = known_at(place, path, is_folder, *facts);
-  if (!known && is_folder) known = dragged_there(path, *facts);
+  auto known = is_folder ? dragged_there(path, *facts) : std::nullopt;
+  if (!known) known = known_at(place, path, is_folder, *facts);
   const Item item = known ? *known : next_stranger_++;
   if (const auto unseen = unseen_.extract(item)) {
     for (std::string& name : unseen.mapped()) seen_.erase({item, std::move(name)});

@@ -654,6 +654,31 @@ TEST_F(RecoveryTest, WhatCouldNotGetItsNameBackGetsItOnceThatIsFree) {
   }
 }
 
+TEST_F(RecoveryTest, WhatAPersonHasMadeInThePlaceOfAThingThatWaitsStays) {
+  for (int step = 1;; ++step) {
+    SCOPED_TRACE(step);
+    fs::remove_all(folder);
+    for (const char* file : {"a/1", "b/1"}) put(file, file);
+    const std::string session = sort({{"a", "t"}, {"b", "a"}, {"t", "b"}}, "folder_move");
+    const bool died = dies_at(
+        step, {}, [&] { rollback_session_via_undo(*Database::open(sandbox_ / "quorva.db", {}), session); });
+    const fs::path own = folder / (fs::exists(folder / "a") ? "b" : "a");
+    const bool is_free = !fs::exists(own);
+    if (is_free) fs::create_directory(own);
+    const auto made = identity_of(own);
+    for (const auto& file : fs::directory_iterator(folder.parent_path())) {  // It had died a while before.
+      if (file.path().native().find("-bookmark-") != std::string::npos)
+        fs::last_write_time(file, file.last_write_time() - std::chrono::seconds(2));
+    }
+    start_again();
+    if (is_free) EXPECT_EQ(identity_of(own), made);
+    Connection(db).batch("DELETE FROM sort_sessions");
+    if (died) continue;
+    EXPECT_GT(step, 5);
+    break;
+  }
+}
+
 TEST_F(RecoveryTest, NoFileKeepsTheNameThatItHadWhileItMadeRoomForAFolder) {
   for (const bool is_dragged : {false, true}) {
     for (int step = 1;; ++step) {

@@ -231,7 +231,9 @@ class RandomHistoryBase : public UndoTestBase {
     return path;
   }
   void rename_by_hand() {
+    const std::vector<std::string> at_home = own_folders();  // A kill may have come before they moved.
     for (const std::string& each : moved_folders()) {
+      if (std::ranges::count(at_home, each) > 0) continue;
       const bool may_leave = is_hard_ && !works_inside_;  // The sorted folder: what has left it stays there.
       const std::string into = may_leave && any(2) ? one_of(folders()) + "/" : "";
       const std::string name = (into.empty() ? each : into + fs::path(each).filename().native()) +

@@ -488,6 +488,17 @@ TEST_F(ToldTest, ANameOfTheUndoItselfIsNoneOfThePerson) {
   }
 }
 
+TEST_F(ToldTest, ANameThatAPersonGivesBackIsTold) {
+  for (const char* file : {"Aa/a", "misc/m", "Box/b"}) put(file, file);
+  sort({{"Aa", "misc/Bb"}});
+  const std::string run = sort({{"misc/Bb", "Box/Bb"}});
+  move_by_hand("Box/Bb", "Box/Aa");
+  const Texts told = {"Bb keeps its new name: Aa"};
+  EXPECT_EQ(all(check(run).warnings), told);
+  EXPECT_EQ(all(undo(run).errors), told);
+  EXPECT_THAT(tree(), ElementsAre("Box/b: Box/b", "misc/Aa/a: Aa/a", "misc/m: misc/m"));
+}
+
 TEST_F(ToldTest, WhatKeepsItsNameCountsAsRestoredOnlyIfItHadLeftItsFolder) {
   put("a", "a");
   put("b", "b");
