@@ -180,7 +180,9 @@ void FileLines::add(Step step) {
     const Item item = made ? folder_at(folder) : kRoot;  // Else one is elsewhere that had its place.
     // An undo may only have put something there, and a run has removed it again if it isn't listed.
     const bool is_sure = step.by == By::kRun && session.made_folders.contains(folder);
-    if (!made || (!is_sure && things_[item].identity && !things_[item].is_removed)) continue;
+    const std::string* identity = things_[item].identity;
+    const bool is_there = identity && !things_[item].is_removed && !gone_.contains(*identity);
+    if (!made || (!is_sure && is_there)) continue;
     see_folder(item, made.mapped());
     if (is_sure) last_seen_.find(made.mapped())->second.is_of_run = true;
   }
