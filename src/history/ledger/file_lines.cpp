@@ -366,7 +366,7 @@ void FileLines::find_renamed_folders(Database& db, const FoundFolders& found) {
       if (things_[outer].identity) root = path(outer);
     }
     const std::string& since = steps_[std::min(seen.step, count() - 1)].created_at;
-    lost_folders_[identity] = {place, root, since, was_removed, is_of_run, folder};
+    lost_folders_[identity] = {place, root, since, was_removed, is_of_run};
   }
   for (auto& [renamed, since] : renamed_) {
     const auto seen = last_seen_.find(renamed.identity);

@@ -144,7 +144,6 @@ class FileLines {
     std::string last_seen = {};  // When a run has met or moved it.
     bool may_be_gone = false;    // A run was to remove it if it was empty.
     bool is_of_run = false;      // That had made it, and none has moved it.
-    std::optional<Item> item = {};
   };
   const std::map<std::string, LostFolder>& lost_folders() const { return lost_folders_; }
 

@@ -146,6 +146,7 @@ std::optional<Undoing::Thought> Undoing::try_to_think() {
   try {
     Thought thought{.finding = find(), .plan = {}};
     thought.plan = thought.finding.plan();
+    if (knows_more_folders(thought.finding)) return try_to_think();
     tell(thought.finding, thought.plan);
     return thought;
   } catch (const std::exception& fault) {
@@ -153,6 +154,16 @@ std::optional<Undoing::Thought> Undoing::try_to_think() {
     log_warn("An undo can't be thought out: {}", fault.what());
     return std::nullopt;
   }
+}
+
+// Then the ledger is read anew.
+bool Undoing::knows_more_folders(const Finding& finding) {
+  const size_t known = context_.found_folders.places.size();
+  if (unclear_.empty())
+    context_.found_folders.places.insert(finding.found_folders().begin(), finding.found_folders().end());
+  if (context_.found_folders.places.size() == known) return false;
+  read_anew();
+  return true;
 }
 
 // Halves what is left until only those stay out that bring the contradiction about.

@@ -52,6 +52,7 @@ class Undoing {
   };
   Thought think();
   std::optional<Thought> try_to_think();
+  bool knows_more_folders(const Finding& finding);
   void find_what_is_unclear();
   void read_anew();
   void look_anew();

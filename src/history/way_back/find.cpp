@@ -515,8 +515,8 @@ std::optional<Item> Finding::at(const Place& place) {
   if (!facts || is_seen_in_other_letters(place, *facts)) return seen_[place] = std::nullopt;
   const bool is_folder = facts->kind == FileKind::kFolder ||
                          (facts->kind == FileKind::kLink && leads_to_own_folder(path, lines_));
-  auto known = is_folder ? dragged_there(path, *facts) : std::nullopt;
-  if (!known) known = known_at(place, path, is_folder, *facts);
+  if (is_folder) recognise_lost(path, *facts);
+  const auto known = known_at(place, path, is_folder, *facts);
   const Item item = known ? *known : next_stranger_++;
   if (const auto unseen = unseen_.extract(item)) {
     for (std::string& name : unseen.mapped()) seen_.erase({item, std::move(name)});
@@ -560,14 +560,12 @@ std::optional<Item> Finding::known_at(const Place& place, const fs::path& path, 
   return found;
 }
 
-// Of those that runs have made, nobody has looked for this one: nothing that goes back was to lie in it.
-std::optional<Item> Finding::dragged_there(const fs::path& path, const FileDetails& details) {
+// A person has dragged it there, and nobody has looked for it.
+void Finding::recognise_lost(const fs::path& path, const FileDetails& details) {
   const auto lost = lines_.lost_folders().find(identity_of(path, details).value_or(""));
-  if (lost == lines_.lost_folders().end()) return std::nullopt;
-  const FileLines::LostFolder& folder = lost->second;
-  if (!folder.item || !folder.is_of_run || !is_within(path.native(), folder.root)) return std::nullopt;
-  renamed_.insert(*folder.item);
-  return folder.item;
+  if (lost == lines_.lost_folders().end()) return;
+  const std::string& root = lost->second.root;
+  if (root.empty() || is_within(path.native(), root)) found_folders_.emplace(lost->first, path);
 }
 
 bool Finding::is_known(Item folder) const {

@@ -11,6 +11,7 @@
 
 #include <filesystem>
 #include <functional>
+#include <map>
 #include <optional>
 #include <set>
 #include <string>
@@ -54,6 +55,8 @@ class Finding {
   Plan plan();
 
   const Things& things() const { return things_; }
+  // By their identities: of those that the lines take for lost. Once they know better, all looks different.
+  const std::map<std::string, std::string>& found_folders() const { return found_folders_; }
   const AfterUndo& after() const { return after_; }
   const std::string* last_identity(Item folder) const {  // Null if it isn't known.
     return lines_.last_identity(folder);
@@ -97,7 +100,7 @@ class Finding {
   Place place_by_ledger(Item item) const;
   std::optional<Item> known_at(const Place& place, const std::filesystem::path& path, bool is_folder,
                                const FileDetails& details) const;
-  std::optional<Item> dragged_there(const std::filesystem::path& path, const FileDetails& details);
+  void recognise_lost(const std::filesystem::path& path, const FileDetails& details);
   bool is_known(Item folder) const;   // By its identity.
   bool was_touched(Item item) const;  // By a run.
   bool was_of_undone_runs(Item folder) const;
@@ -108,9 +111,10 @@ class Finding {
   const FileLines& lines_;
   AfterUndo after_;
   const std::optional<std::string> guests_in_;
-  std::set<Item> renamed_;                                          // Folders, by a person.
-  std::unordered_map<Place, std::vector<Item>, HashPlace> known_;   // By the ledger, what may lie there.
-  std::unordered_map<std::string, Item> recognised_;                // Elsewhere, by their paths.
+  std::set<Item> renamed_;                                         // Folders, by a person.
+  std::unordered_map<Place, std::vector<Item>, HashPlace> known_;  // By the ledger, what may lie there.
+  std::unordered_map<std::string, Item> recognised_;               // Elsewhere, by their paths.
+  std::map<std::string, std::string> found_folders_;
   bool has_recognised_ = false;                                     // Something, since this look began.
   std::unordered_map<Place, std::optional<Item>, HashPlace> seen_;  // By the disk, what lies there.
   std::unordered_map<std::string, std::optional<FileDetails>> ahead_;
