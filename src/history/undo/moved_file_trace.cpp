@@ -456,6 +456,8 @@ bool was_taken_out(const UndoContext& context, int step) {
   const std::vector<fs::path> near = folders_near(context, {lines.folder_of(own.session)});
   const std::string now = lines.path(lines.lies(item));
   if (lies_in(now, near) || !is_there(now, lines.is_folder(item))) return false;  // Files are searched then.
+  const auto was_removed = [](const FileLines::Fate& fate) { return fate.removed.has_value(); };
+  if (std::ranges::any_of(lines.fates(item), was_removed)) return false;  // An undo has made it there.
   const std::vector<int>& steps = lines.steps_of(item);
   for (auto each = std::ranges::lower_bound(steps, step); each != steps.end(); ++each) {
     const auto next = std::next(each);

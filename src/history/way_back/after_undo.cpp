@@ -140,7 +140,8 @@ Place AfterUndo::home(Item item, const std::optional<Place>& now) const {
     if (!goes_back && was_undone && !is_on_way) home = taken_home_before(number);
     homes.push_back(home);
     last = lines_.target_place(number);
-    was_undone = is_run && step.undone;
+    const int led_by = is_run ? number : step.by == FileLines::By::kRevert ? step.after : FileLines::kNone;
+    was_undone = led_by != FileLines::kNone && lines_.at(led_by).undone;
     const bool is_first = was_undone && !goes_back && step.before == FileLines::kNone;
     if (is_first && now == from && !was_put_there) return home;  // It is back already.
     goes_back = goes_back || is_undone(number);
