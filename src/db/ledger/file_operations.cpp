@@ -80,7 +80,8 @@ std::string count_files(std::string_view session, std::string_view condition) {
         OR substr(later.target_path, -length(later.file_name)) = later.file_name
         OR EXISTS (
           SELECT 1 FROM file_operations next
-          WHERE next.source_path = later.target_path AND +next.session_id = later.session_id)))sql",
+          WHERE next.source_path = later.target_path AND +next.session_id = later.session_id
+            AND next.target_path NOT LIKE '% (restored%')))sql",
                      session, condition);
 }
 

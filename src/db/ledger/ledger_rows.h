@@ -22,8 +22,8 @@ inline constexpr std::string_view kIsWholeFolder =
     "OR (file_size IS NULL AND +operation_type IN ('undo_move', 'revert_move')))";
 
 // A query: the operations of a session, without those that carry on from one of its earlier ones. So each
-// file counts once, and none that still waits for its place as "taxes (moving)". Like `session`, `condition`
-// is SQL.
+// file counts once, and none that still waits for its place as "taxes (moving)", or has got another name
+// because that was taken. Like `session`, `condition` is SQL.
 std::string count_files(std::string_view session, std::string_view condition = "TRUE");
 
 // The form in which the ledger keeps a path. A separator at its end goes, or a folder that was moved as

@@ -14,6 +14,7 @@
 #include "db/ledger/sort_sessions.h"
 #include "db/settings.h"
 #include "files/read/fingerprint.h"
+#include "history/history_lists.h"
 #include "history/undo/interrupted_undos.h"
 #include "history/undo/restore_everything.h"
 #include "tests/disk_trouble.h"
@@ -631,12 +632,16 @@ TEST_F(RecoveryTest, WhatCouldNotGetItsNameBackGetsItOnceThatIsFree) {
           UndoContext context = undo_search_roots({}, {});
           restore_everything_sweep(own, {}, context);
         };
+        const auto is_home = [&](const std::string& name) { return read(name + inner) == name; };
         const bool died = dies_at(step, {}, [&] { put_back(*Database::open(sandbox_ / "quorva.db", {})); });
         std::string taken;
         for (const char* name : {"a", "b"}) {
           if (!fs::exists(folder / name)) put((taken = name) + inner, "mine");
         }
         start_again();
+        const HistoryEntry last = get_sort_history(*db, {}, {}, {}, {}).sessions.front();
+        if (died && last.session.session_type == "undo")
+          EXPECT_EQ(last.session.file_count, is_home("a") + is_home("b"));
         if (list_undoable_sessions(db)) put_back(*db);
         if (!taken.empty()) {
           move_by_hand(taken, "mine");
