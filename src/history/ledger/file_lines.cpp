@@ -444,16 +444,21 @@ int FileLines::top_after(const Thing& thing, const Step& step) const {
   const auto is_back_at = [&](const std::string& place) {
     return place == step.to || is_restored_name(step.to, place);
   };
-  std::optional<int> top;
+  std::optional<int> top, top_of_renamed;
   bool are_undone = true;  // It may have lain there more than once. Then their marks tell.
   for (int each = thing.top; each != kNone; each = steps_[each].before) {
     are_undone = are_undone && steps_[each].undone;
+    const bool has_new_name = step.is_folder && steps_[each].from_folder == step.to_folder;  // By a person.
     const bool is_back = is_back_at(steps_[each].from) || is_back_at(home(each));
     if (is_back && (!top || are_undone)) top = steps_[each].before;
+    if (has_new_name && (!top_of_renamed || are_undone)) top_of_renamed = steps_[each].before;
   }
+  if (!top) top = top_of_renamed;
   if (top) return *top;
   for (auto each = thing.steps.rbegin(); each != thing.steps.rend(); ++each) {
     if (is_back_at(steps_[*each].to) || is_back_at(target(*each))) return steps_[*each].after;
+    const bool was_before = is_back_at(steps_[*each].from) || is_back_at(home(*each));
+    if (was_before && step.by == By::kRevert) return steps_[*each].before;  // By hand, for a while.
   }
   return thing.top;  // It is on its way, see way_back/order.h.
 }
