@@ -445,7 +445,9 @@ class RandomHistoryBase : public UndoTestBase {
     const std::string around = into.empty() ? fs::path(from).parent_path().native() : into;
     const std::string name = "own " + std::to_string(named_.size() + 1);
     const std::string to = around.empty() ? name : around + "/" + name;
-    if (is_within(to, from)) return;
+    // Else one that a run had moved may come to lie in itself, and stays until the person helps.
+    const bool is_in_moved = !into.empty() && was_moved(into);
+    if (is_within(to, from) || is_in_moved) return;
     told("names " + from + ": " + to);
     const FileLines lines = FileLines::read(*db);
     const std::string identity = identity_of(folder / from).value();
