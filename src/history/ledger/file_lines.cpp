@@ -370,13 +370,26 @@ void FileLines::find_renamed_folders(Database& db, const FoundFolders& found) {
   }
   for (auto& [renamed, since] : renamed_) {
     const auto seen = last_seen_.find(renamed.identity);
-    if (!since.empty() || seen == last_seen_.end()) continue;  // Or a run has just taken back its row.
+    if (seen == last_seen_.end()) continue;  // A run has just taken back its row.
     const std::string place = path(seen->second.place);
-    const auto there = identity_of(place);
+    const auto there = since.empty() ? identity_of(place) : std::nullopt;
     const bool was_moved_there = there && folders_by_identity_.contains(*there);  // Its row tells when.
-    const auto other = was_moved_there ? std::nullopt : folder_birth(place);
-    const std::string& last_seen = steps_[std::min(renamed.last_seen, count() - 1)].created_at;
-    if (other) since = std::max(time_text(*other), last_seen);
+    const auto other = since.empty() && !was_moved_there ? folder_birth(place) : std::nullopt;
+    if (other) since = end_of_run(renamed.last_seen, time_text(*other));
+  }
+}
+
+// What a run has made has perhaps got that place later: the run that had met the folder there went on.
+std::string FileLines::end_of_run(int step, const std::string& born) const {
+  constexpr std::chrono::seconds kPause{10};  // Then a person may have renamed it, and the run goes on later.
+  step = std::min(step, count() - 1);         // An undo may have made it again after all rows.
+  const std::vector<int>& steps = sessions_.find(steps_[step].session)->second.steps;
+  for (std::string end = std::max(born, steps_[step].created_at);;) {
+    const std::string soon = time_text(parse_time(end).value_or(WallTime()) + kPause);
+    const auto next =
+        std::ranges::upper_bound(steps, soon, {}, [&](int each) { return steps_[each].created_at; });
+    if (steps_[*std::prev(next)].created_at <= end) return end;
+    end = steps_[*std::prev(next)].created_at;
   }
 }
 

@@ -275,6 +275,7 @@ class FileLines {
   std::optional<Item> put_made_again(Session& undo, std::string_view path);
   void see_folder(Item folder, std::string_view identity);
   void find_renamed_folders(Database& db, const FoundFolders& found);
+  std::string end_of_run(int step, const std::string& born) const;
   Item let_renamed_leave(Item folder);
   std::optional<Item> renamed_to(std::string_view path, const Place& place) const;
 

@@ -499,6 +499,17 @@ TEST_F(ToldTest, ANameThatAPersonGivesBackIsTold) {
   EXPECT_THAT(tree(), ElementsAre("Box/b: Box/b", "misc/Aa/a: Aa/a", "misc/m: misc/m"));
 }
 
+TEST_F(ToldTest, AllFilesOfAFolderThatHasSwappedNamesAreFoundInOneWay) {
+  for (const char* file : {"1", "2", "3", "Own/w"}) put(file, file);
+  const std::string run = sort({{"1", "Pick/1"}, {"2", "Pick/2"}, {"3", "Pick/3"}});
+  move_by_hand("Pick", "t");
+  move_by_hand("Own", "Pick");
+  move_by_hand("t", "Own");
+  std::set<PreflightStatus> states;
+  for (const PreflightEntry& entry : check(run).operations) states.insert(entry.status);
+  EXPECT_THAT(states, ElementsAre(PreflightStatus::kOk));
+}
+
 TEST_F(ToldTest, WhatKeepsItsNameCountsAsRestoredOnlyIfItHadLeftItsFolder) {
   put("a", "a");
   put("b", "b");
