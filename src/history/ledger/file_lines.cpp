@@ -173,18 +173,26 @@ void FileLines::add(Step step) {
     if (thing.own_place == thing.place) thing.own_place.reset();
   }
   note_folders(session, step);
+  const size_t known = things_.size();
   const Place to = place_at(step.to);
   step.to_folder = to.folder;
+  for (Item folder = known; folder < things_.size() && step.by != By::kRun; ++folder) {
+    // Made within one that stands in for another. If it was there already, its birth tells.
+    things_[folder].fates.push_back({.session = step.session,
+                                     .step = number,
+                                     .created_at = step.created_at,
+                                     .made_after = session.last_row_at});
+  }
   for (const std::string_view folder : may_be_new) {
     const auto made = session.made_again.extract(std::string(folder));
     const Item item = made ? folder_at(folder) : kRoot;  // Else one is elsewhere that had its place.
     // An undo may only have put something there, and a run has removed it again if it isn't listed.
     const bool is_sure = step.by == By::kRun && session.made_folders.contains(folder);
     const std::string* identity = things_[item].identity;
-    const bool is_there = identity && !things_[item].is_removed && !gone_.contains(*identity);
+    const bool is_there = identity && !things_[item].removed && !gone_.contains(*identity);
     if (!made || (!is_sure && is_there)) continue;
     see_folder(item, made.mapped());
-    if (is_sure) last_seen_.find(made.mapped())->second.is_of_run = true;
+    if (is_sure) last_seen_.find(made.mapped())->second.made_by = number;
   }
   session.last_row_at = step.created_at;
 
@@ -195,7 +203,7 @@ void FileLines::add(Step step) {
   thing.steps.push_back(number);
   put(step.item, to);
   for (Item folder = to.folder; folder > kOtherSystem; folder = things_[folder].place.folder)
-    things_[folder].is_removed = false;
+    things_[folder].removed.reset();
   if (step.is_folder && !step.identity.empty()) last_seen_.find(step.identity)->second.place = to;
   step.identity = {};
   steps_.push_back(std::move(step));
@@ -295,7 +303,7 @@ std::optional<FileLines::Item> FileLines::put_made_again(Session& undo, std::str
     see_folder(*known, made->second);
   } else if (!known && removed) {
     Thing& thing = things_[*removed];
-    thing.is_removed = true;  // Another undo notes none.
+    if (!thing.removed) thing.removed = 0777;  // By another undo, which notes none.
     const Item around = place_at(made->first).folder;
     const bool is_home = around == thing.place.folder;
     if (!is_home && thing.steps.empty()) return removed;
@@ -318,10 +326,10 @@ void FileLines::see_empty_ones(Session& undo) {
       continue;
     }
     const auto folder = look_up(folders_, path);
-    if (!folder || !things_[*folder].is_removed) continue;
+    if (!folder || !things_[*folder].removed) continue;
     see_folder(*folder, identity);
     last_seen_.find(identity)->second.step = count() - 1;
-    things_[*folder].is_removed = false;
+    things_[*folder].removed.reset();
   }
 }
 
@@ -329,10 +337,12 @@ void FileLines::see_folder(Item folder, std::string_view identity) {
   identify(folder, identity);
   const auto [seen, is_first] = last_seen_.try_emplace(std::string(identity));
   const std::string now = path(folder);
+  const Renamed renamed{now, seen->first, seen->second.step};
   const bool is_known = is_first || renamed_.contains({now, seen->first, seen->second.step, true});
-  if (!is_known && path(seen->second.place) != now)
-    renamed_.try_emplace({now, seen->first, seen->second.step});
-  seen->second = {count(), folder, things_[folder].place, seen->second.is_of_run};
+  const bool has_stayed = !is_first && seen->second.place == things_[folder].place;
+  if (has_stayed) renamed_.erase(renamed);  // It has gone along with a folder that was unknown before.
+  if (!is_known && path(seen->second.place) != now) renamed_.try_emplace(renamed);
+  seen->second = {count(), folder, things_[folder].place, seen->second.made_by};
 }
 
 void FileLines::find_renamed_folders(Database& db, const FoundFolders& found) {
@@ -359,13 +369,13 @@ void FileLines::find_renamed_folders(Database& db, const FoundFolders& found) {
     const bool was_removed = std::ranges::any_of(things_[seen.folder].fates, [&](const Fate& fate) {
       return fate.removed ? fate.step >= seen.step : !stands(fate.session);  // It went with its run.
     });
-    const bool is_of_run = seen.is_of_run && things_[seen.folder].steps.empty();
+    const bool is_of_run = seen.made_by != kNone && things_[seen.folder].steps.empty();
     if (is_away || gone_.contains(identity)) continue;
     std::string root;  // One that no run has moved is looked for where runs have worked.
     for (const Item outer : folders_above(was_moved ? kRoot : seen.place.folder)) {
       if (things_[outer].identity) root = path(outer);
     }
-    const std::string& since = steps_[std::min(seen.step, count() - 1)].created_at;
+    const std::string since = steps_.empty() ? "" : steps_[std::clamp(seen.step, 0, count() - 1)].created_at;
     lost_folders_[identity] = {place, root, since, was_removed, is_of_run};
   }
   for (auto& [renamed, since] : renamed_) {
@@ -382,13 +392,14 @@ void FileLines::find_renamed_folders(Database& db, const FoundFolders& found) {
 // What a run has made has perhaps got that place later: the run that had met the folder there went on.
 std::string FileLines::end_of_run(int step, const std::string& born) const {
   constexpr std::chrono::seconds kPause{10};  // Then a person may have renamed it, and the run goes on later.
-  step = std::min(step, count() - 1);         // An undo may have made it again after all rows.
+  if (steps_.empty()) return born;
+  step = std::clamp(step, 0, count() - 1);  // An undo may have made it again after all rows, or before.
   const std::vector<int>& steps = sessions_.find(steps_[step].session)->second.steps;
   for (std::string end = std::max(born, steps_[step].created_at);;) {
     const std::string soon = time_text(parse_time(end).value_or(WallTime()) + kPause);
     const auto next =
         std::ranges::upper_bound(steps, soon, {}, [&](int each) { return steps_[each].created_at; });
-    if (steps_[*std::prev(next)].created_at <= end) return end;
+    if (next == steps.begin() || steps_[*std::prev(next)].created_at <= end) return end;
     end = steps_[*std::prev(next)].created_at;
   }
 }
@@ -412,7 +423,8 @@ std::optional<FileLines::Item> FileLines::renamed_to(std::string_view path, cons
   for (const auto& [renamed, since] : renamed_) {
     const auto folder = name_in(renamed.path) == place.name ? folder_with(renamed.identity) : std::nullopt;
     if (!folder || last_seen_.at(renamed.identity).step != renamed.last_seen) continue;
-    const bool is_in_use = renamed.last_seen == count() || steps_[renamed.last_seen].session == running_;
+    const bool is_in_use = renamed.last_seen == count() ||
+                           (renamed.last_seen >= 0 && steps_[renamed.last_seen].session == running_);
     if (is_in_use) continue;  // It was there a moment ago.
     // The one around them may have moved as well.
     const bool is_it = renamed.path == path || things_[*folder].place.folder == place.folder;
@@ -421,14 +433,29 @@ std::optional<FileLines::Item> FileLines::renamed_to(std::string_view path, cons
   return std::nullopt;
 }
 
+// Also by a name that a person has given to it. Adds none.
+std::optional<FileLines::Item> FileLines::folder_by_any_name(const std::string& path) const {
+  if (path.empty()) return kRoot;
+  const auto around =
+      path.starts_with('/') ? folder_by_any_name(path.substr(0, path.rfind('/'))) : std::nullopt;
+  if (!around) return std::nullopt;
+  const Place place = place_in(*around, path);
+  const auto found = value_at(folders_, place);
+  return found ? found : renamed_to(path, place);
+}
+
 // An undo has found a file where nothing had put it. It is one that a run had taken from where it goes now.
 std::optional<FileLines::Item> FileLines::moved_by_hand(const Step& step) {
   for (; left_known_ < count(); ++left_known_) {
-    if (steps_[left_known_].by == By::kRun) left_[home_place(left_known_)].push_back(left_known_);
+    const Step& each = steps_[left_known_];
+    if (each.by != By::kRun) continue;
+    left_[each.from].push_back(left_known_);
+    left_places_[home_place(left_known_)].push_back(left_known_);
   }
   const std::string& parent = sessions_.find(step.session)->second.parent;
-  const auto folder = look_up(folders_, step.to.substr(0, step.to.rfind('/')));
-  const auto left = folder ? value_at(left_, place_in(*folder, step.to)) : std::nullopt;
+  auto left = value_at(left_, step.to);
+  const auto folder = left ? std::nullopt : folder_by_any_name(step.to.substr(0, step.to.rfind('/')));
+  if (folder) left = value_at(left_places_, place_in(*folder, step.to));
   if (!left) return std::nullopt;
   std::optional<Item> equal, own;  // One run may have taken several files from one place.
   for (const int number : *left) {
@@ -543,7 +570,7 @@ void FileLines::put(Item item, const Place& place) {
   if (thing.is_lost) return;
   thing.place = place;
   const auto [there, is_free] = all.emplace(place, item);
-  if (is_free) return;
+  if (is_free || there->second == item) return;
   things_[there->second].is_lost = true;
   if (thing.is_folder) thing.beneath = there->second;
   there->second = item;
@@ -559,14 +586,14 @@ void FileLines::note_removed_empty_folders(const std::string& id, Session& sessi
     Thing& thing = things_[folder];
     if (!thing.steps.empty() && thing.steps.back() > end) continue;
     const auto next = std::ranges::upper_bound(thing.fates, end, {}, &Fate::step);
-    if (next == thing.fates.end()) thing.is_removed = true;  // Else a run has made it again.
+    if (next == thing.fates.end()) thing.removed = rights;  // Else a run has made it again.
     thing.fates.insert(next,
                        {.session = id, .step = end, .created_at = steps_[end].created_at, .removed = rights});
     for (const auto& [_, undo] : sessions_) {
       const auto made = undo.made_again.find(path);
       if (made == undo.made_again.end() || undo.last_row_at < steps_[end].created_at) continue;
       see_folder(folder, made->second);
-      thing.is_removed = false;
+      thing.removed.reset();
     }
   }
 }
@@ -607,7 +634,7 @@ void FileLines::follow_marks() {
     std::optional<Place> place;
     if (thing.own_place && !has_standing_steps(item)) {
       const Place last_seen = thing.place;
-      thing.own_place->name = last_seen.name;  // A person may have given it a new one.
+      if (thing.is_folder) thing.own_place->name = last_seen.name;  // A person may have given it a new one.
       if (put_beside(item, *thing.own_place)) thing.last_seen = last_seen;
       continue;
     }
@@ -629,7 +656,7 @@ void FileLines::follow_marks() {
       thing.top = top;
       continue;
     }
-    if (has_new_name && thing.is_removed) place->name = thing.place.name;  // With which it comes back.
+    if (has_new_name && thing.removed) place->name = thing.place.name;  // With which it comes back.
     if (!place || !put_beside(item, *place)) continue;
     thing.top = top;
     thing.last_seen = last_seen;
@@ -727,7 +754,7 @@ std::optional<FileLines::Item> FileLines::folder_known_at(const std::string& pat
 
 std::optional<FileLines::Item> FileLines::look_up(const Places& places, const std::string& path) const {
   const auto parts = path_parts(path);
-  if (parts.empty()) return kRoot;
+  if (parts.empty()) return std::nullopt;
   Item folder = kRoot;
   for (size_t i = 1; i + 1 < parts.size(); ++i) {
     const auto next = value_at(folders_, Place{folder, std::string(parts[i].text)});
@@ -815,7 +842,8 @@ bool FileLines::is_older_than_its_runs(Item folder, const fs::path& path) const 
 }
 
 bool FileLines::has_lost_place(Item folder) const {
-  return value_at(folders_, things_[folder].place) != folder;
+  const auto there = value_at(folders_, things_[folder].place);
+  return there && there != folder;
 }
 
 std::set<FileLines::Item> FileLines::renamed_folders() const {
@@ -882,13 +910,13 @@ void FileLines::note_folders(Session& session, const Step& step) {
       if (is_first && met == session.met_by.end()) item = let_renamed_leave(item);
       // It was moved there, or a person has renamed the one that the run makes. Else that is as good as this.
       const bool is_gone =
-          things_[item].is_removed && (old_names_.contains(folder) || !things_[item].steps.empty());
+          things_[item].removed && (old_names_.contains(folder) || !things_[item].steps.empty());
       if (is_gone && step.by == By::kRun) {
         const Place place = things_[item].place;
         leave(item);
         item = add_thing(place, true);
       }
-      const bool is_new = item >= known || things_[item].is_removed || (is_again && step.by == By::kRun);
+      const bool is_new = item >= known || things_[item].removed || (is_again && step.by == By::kRun);
       if (!is_new && !made->second.empty()) continue;
       std::erase_if(made->second, [](const Made& each) { return !each.is_sure; });
       const Fate fate{.session = step.session,
@@ -901,7 +929,7 @@ void FileLines::note_folders(Session& session, const Step& step) {
   }
   for (Item folder = step.from_folder; folder > kOtherSystem; folder = things_[folder].place.folder) {
     std::vector<Fate>& fates = things_[folder].fates;  // It was still there.
-    if (!things_[folder].is_removed || fates.empty() || fates.back().session != step.session) continue;
+    if (!things_[folder].removed || fates.empty() || fates.back().session != step.session) continue;
     fates.back().step = count();
     fates.back().created_at = step.created_at;
   }
@@ -912,7 +940,7 @@ void FileLines::note_folders(Session& session, const Step& step) {
     const auto note = [&](FolderRights::iterator each) {
       meet_folder(session, each->first);
       const Item item = folder_at(each->first);
-      things_[item].is_removed = true;
+      things_[item].removed = each->second;
       things_[item].fates.push_back(
           {.session = step.session, .step = count(), .created_at = step.created_at, .removed = each->second});
       return session.removed_folders.erase(each);

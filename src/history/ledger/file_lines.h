@@ -215,7 +215,7 @@ class FileLines {
     bool is_folder = false;
     bool is_lost = false;
     bool was_made = false;
-    bool is_removed = false;
+    std::optional<uint32_t> removed = {};  // The rights that it had.
     std::vector<Fate> fates = {};
     std::optional<Place> last_seen = {};
     std::optional<Place> own_place = {};         // Of one that came back where another stands in for its own.
@@ -255,7 +255,7 @@ class FileLines {
     int step = 0;  // By which a run had met or moved it.
     Item folder = 0;
     Place place = {};
-    bool is_of_run = false;  // That had made it.
+    int made_by = kNone;  // The first step into it, if a run had made it.
   };
   struct Renamed {  // By a person, since it was seen last.
     std::string path;
@@ -287,6 +287,7 @@ class FileLines {
   std::optional<Item> look_up(const Places& places, const std::string& path) const;
   Item add_thing(const Place& place, bool is_folder);
   Item item_that_leaves(const Step& step, const Place& from);
+  std::optional<Item> folder_by_any_name(const std::string& path) const;
   std::optional<Item> moved_by_hand(const Step& step);
   void identify(Item item, std::string_view identity);
   int top_after(const Thing& thing, const Step& step) const;
@@ -306,7 +307,8 @@ class FileLines {
   std::unordered_map<std::string_view, int> by_id_;
   FolderNames names_;
   // By the place, what runs have taken from there: of the first steps, as few undos ask for it.
-  std::unordered_map<Place, std::vector<int>, HashPlace> left_;
+  std::unordered_map<std::string, std::vector<int>> left_;
+  std::unordered_map<Place, std::vector<int>, HashPlace> left_places_;  // The same, in folders by any name.
   int left_known_ = 0;
   ByText<Session> sessions_;
   std::string_view running_ = {};  // Whose step is added.

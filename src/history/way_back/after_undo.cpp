@@ -135,7 +135,7 @@ Place AfterUndo::home(Item item, const std::optional<Place>& now) const {
     const bool is_run = step.by == FileLines::By::kRun;
     const Place from = lines_.home_place(number);
     // What was undone had led there. Or a person had taken it home by then, and put one there again.
-    const bool is_on_way = was_undone && step.before != FileLines::kNone;
+    const bool is_on_way = was_undone && (step.before != FileLines::kNone || lines_.only_renames(number));
     if (goes_back || !was_undone) find_at(from, number);
     if (!goes_back && was_undone && !is_on_way) home = taken_home_before(number);
     homes.push_back(home);
@@ -148,7 +148,7 @@ Place AfterUndo::home(Item item, const std::optional<Place>& now) const {
     // Else it goes on from one folder that stands in for its own to another one. Or a person had it put back
     // to where a run had led that still stands.
     const bool is_led = step.after != FileLines::kNone && will_stand(step.after);
-    const bool comes_back = !is_run && (is_led || step.before != FileLines::kNone);
+    const bool comes_back = !is_run && (is_led || step.before != FileLines::kNone || number == steps.front());
     if (comes_back && !goes_back) home = place_after_undo(number, homes);
     const bool was_on_way = last_step != FileLines::kNone && lines_.at(last_step).session == step.session;
     if (!is_run && was_on_way && home.name == from.name) home.name = last.name;   // "taxes (moving)"
@@ -232,11 +232,13 @@ bool AfterUndo::has_put_another(const Place& place, Item file, int before) const
   for (int step = static_cast<int>(put_.size()); step < lines_.count(); ++step)
     put_.emplace(FileLines::name_in(lines_.at(step).to), step);
   const bool is_known = place.folder < lines_.count_items();
+  const fs::path path = is_known ? fs::path(lines_.path(place.folder)) / place.name : fs::path();
   const auto [first, last] = put_.equal_range(place.name);
   return std::any_of(first, last, [&](const auto& put) {
     const FileLines::Step& each = lines_.at(put.second);
-    return put.second < before && each.item != file && (!is_known || each.to_folder == place.folder) &&
-           !has_left(put.second, file, before);
+    if (put.second >= before || each.item == file || has_left(put.second, file, before)) return false;
+    if (!is_known || each.to_folder == place.folder) return true;
+    return each.to == path || lines_.target(put.second) == path;  // Another folder was there then, or is now.
   });
 }
 
@@ -283,8 +285,12 @@ WhenEmpty AfterUndo::when_empty(Item folder) const {
 
 // One that a run had made is made again only for what goes into it.
 std::optional<uint32_t> AfterUndo::rights(Item folder) const {
-  const bool comes_back = !fates(folder).empty() && !last_fate(folder);
-  return comes_back ? fates(folder).front().removed : std::nullopt;
+  if (fates(folder).empty() || !fates(folder).front().removed) return std::nullopt;
+  const FileLines::Fate* last = last_fate(folder);
+  for (const FileLines::Fate& fate : fates(folder)) {
+    if (fate.removed && (!last || fate.step > last->step)) return fate.removed;
+  }
+  return std::nullopt;
 }
 
 bool AfterUndo::may_have_come_back(Item folder) const {

@@ -107,6 +107,9 @@ void Finding::find_what_goes_back(const Answers& answers, const Help& help) {
     const Place& place = lines_.lies(item);
     add_folder(lines_.is_folder(item) ? item : place.folder);
     if (!lines_.is_folder(item)) at(place);
+    if (!lines_.is_folder(item) || !things_.at(item).is_gone) continue;
+    const auto by_path = place_at(lines_.path(item));  // Another folder may stand in for the one around it.
+    if (by_path) at(*by_path);
   }
   for (const auto& [item, step] : after_.first_steps()) {
     if (!lines_.is_folder(item) && !find_file(item, help)) continue;
@@ -148,7 +151,8 @@ void Finding::find_newcomer(Item file) {
   const Item folder = lines_.lies(file).folder;
   if (things_.at(file).place.folder == folder || !lines_.was_made(folder)) return;
   add_folder(folder);
-  const bool was_made_later = lines_.fates(folder).back().step > lines_.last_step(file);
+  const auto& fates = lines_.fates(folder);
+  const bool was_made_later = !fates.empty() && fates.back().step > lines_.last_step(file);
   const auto birth = things_.at(folder).is_gone || was_made_later ? std::nullopt : folder_birth(path(folder));
   if (!birth || facts_.at(file).changed >= *birth || has_made_again(folder, *birth)) return;
   newcomers_.insert(folder);
@@ -157,8 +161,9 @@ void Finding::find_newcomer(Item file) {
 
 // The run was still filling it then, and has gone on in this one.
 bool Finding::has_made_again(Item folder, WallTime birth) {
-  const std::string_view run = lines_.fates(folder).back().session;
-  for (const int step : lines_.steps_of_session(run) | std::views::reverse) {
+  const auto& fates = lines_.fates(folder);
+  if (fates.empty()) return false;
+  for (const int step : lines_.steps_of_session(std::string(fates.back().session)) | std::views::reverse) {
     const Item file = lines_.at(step).item;
     if (lines_.at(step).to_folder == folder)
       return at(lines_.target_place(step)) == file && facts_.at(file).changed >= birth;
@@ -176,7 +181,8 @@ void Finding::find_folders_around(Item file) {
     const auto birth = folder_birth(path(place));
     const auto& fates = lines_.fates(known);
     const bool is_it = things_.at(known).is_gone && place.name == lines_.lies(known).name && birth &&
-                       !fates.back().removed && !lines_.is_older_than_its_runs(known, path(place)) &&
+                       !fates.empty() && !fates.back().removed &&
+                       !lines_.is_older_than_its_runs(known, path(place)) &&
                        time_text(*birth - kWhileMaking) < fates.back().created_at;
     if (!is_it) return;
     recognise(path(place), known);
@@ -415,7 +421,8 @@ void Finding::find_folders(const std::unordered_set<Item>& unclear) {
 // It may have come back in a folder that stood in for the one around it. What is older was there before.
 void Finding::find_removed_folder(Item folder) {
   const fs::path path = lines_.path(folder);
-  const bool is_in_other = !things_.at(folder).is_gone && things_.at(folder).place == lines_.lies(folder);
+  const bool is_in_other = things_.contains(folder) && !things_.at(folder).is_gone &&
+                           things_.at(folder).place == lines_.lies(folder);
   const auto place = is_in_other ? lines_.lies(folder) : place_at(path);
   const auto there = place ? at(*place) : std::nullopt;
   const bool has_moved = !lines_.steps_of(folder).empty();  // Then it is known where it belongs.
