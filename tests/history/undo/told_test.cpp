@@ -510,6 +510,22 @@ TEST_F(ToldTest, AllFilesOfAFolderThatHasSwappedNamesAreFoundInOneWay) {
   EXPECT_THAT(states, ElementsAre(PreflightStatus::kOk));
 }
 
+TEST_F(ToldTest, AnEmptyFolderThatAPersonMakesWhereARunHadOneStays) {
+  const fs::path other = folder.parent_path() / "other";
+  for (const char* file : {"x", "../other/y"}) put(file, file);
+  const std::string run = sort({{"x", "Box/x"}});
+  move_by_hand("Box/x", "x");
+  fs::remove(folder / "Box");
+  undo(run);
+  fs::create_directory(folder / "Box");
+  const std::string next = sort_in(other, *db, {{"y", "Sub/y"}});
+  undo(next);
+  EXPECT_TRUE(fs::exists(folder / "Box"));
+  sort_in(other, *db, {{"y", "Sub/y"}});
+  restore_all();
+  EXPECT_TRUE(fs::exists(folder / "Box"));
+}
+
 TEST_F(ToldTest, WhatKeepsItsNameCountsAsRestoredOnlyIfItHadLeftItsFolder) {
   put("a", "a");
   put("b", "b");

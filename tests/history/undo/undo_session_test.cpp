@@ -425,7 +425,7 @@ TEST_F(UndoSessionTest, AFileIsAtHomeOnlyWhereNoRunHadPutIt) {
   const std::string third = sort({{"a", "y/a"}});
   move_by_hand("y/a", "x/a");
   EXPECT_EQ(undo(third).files_restored, 1);
-  EXPECT_THAT(tree(), ElementsAre("a: a"));
+  EXPECT_THAT(tree(), ElementsAre("a: a", "x/"));  // The person's own folder.
 }
 
 TEST_F(UndoSessionTest, TheFolderOfAnUndoneRunIsNoHome) {
@@ -1477,7 +1477,7 @@ TEST_F(UndoSessionTest, AnotherFileInItsPlaceIsNotTakenForOneThatWasEdited) {
   move_by_hand("x/a", "y/b");
   put("x/a", "another");
   EXPECT_EQ(undo(session).files_restored, 1);
-  EXPECT_THAT(tree(), ElementsAre("a: a", "b: b", "x/a: another"));
+  EXPECT_THAT(tree(), ElementsAre("a: a", "b: b", "x/a: another", "y/"));
 }
 
 TEST_F(UndoSessionTest, ANewcomerUnderTheSortedNameOfADraggedFileStays) {
