@@ -298,6 +298,8 @@ std::optional<FileLines::Item> FileLines::put_made_again(Session& undo, std::str
   if (removed && !things_[*removed].fates.empty() &&
       was_born_before(made->second, things_[*removed].fates.back().created_at))
     removed.reset();  // It only stands there since: somebody has moved it.
+  const bool has_waited = known && is_name_aside(name_in(path), things_[*known].place.name);
+  if (has_waited) return std::nullopt;  // After a kill it got its name back.
   if (known && look_up(folders_, made->first) != known) {
     put_seen_folder(*known, made->first);
     see_folder(*known, made->second);

@@ -662,8 +662,12 @@ LedgerRun::Summary LedgerRun::end(std::optional<int64_t> files, bool is_whole) {
 
   Summary summary{.session_id = id_, .moved = static_cast<uint32_t>(moved_.size())};
   for (auto folder = created_folders_.rbegin(); folder != created_folders_.rend(); ++folder) {
-    // The system removes only empty ones.
-    if (remove_empty_folder(*folder)) summary.created_folders.push_back(*folder);
+    const auto identity = identity_of(*folder);
+    if (remove_empty_folder(*folder)) {  // The system removes only empty ones.
+      summary.created_folders.push_back(*folder);
+    } else if (identity) {
+      note_gone(*identity);
+    }
   }
   std::ranges::reverse(summary.created_folders);
   summary.has_entry = !moved_.empty() || (kind_ != Kind::kNew && kind_ != Kind::kRevert);

@@ -659,6 +659,29 @@ TEST_F(RecoveryTest, WhatCouldNotGetItsNameBackGetsItOnceThatIsFree) {
   }
 }
 
+TEST_F(RecoveryTest, FilesGoHomeToFoldersThatWereJustGettingTheirNamesBack) {
+  for (int step = 1;; ++step) {
+    SCOPED_TRACE(step);
+    fs::remove_all(folder);
+    for (const char* file : {"a/1", "b/2"}) put(file, file);
+    const std::vector<std::string> before = tree();
+    sort({{"a", "a (moving)"}, {"b", "a"}, {"a (moving)", "b"}}, "folder_move");
+    sort({{"a/2", "all/2"}, {"b/1", "all/1"}});
+    const auto put_back = [&](Database& own) {
+      UndoContext context = undo_search_roots({}, {});
+      restore_everything_sweep(own, {}, context);
+    };
+    const bool died = dies_at(step, {}, [&] { put_back(*Database::open(sandbox_ / "quorva.db", {})); });
+    start_again();
+    put_back(*db);
+    EXPECT_EQ(tree(), before);
+    Connection(db).batch("DELETE FROM sort_sessions");
+    if (died) continue;
+    EXPECT_GT(step, 10);
+    break;
+  }
+}
+
 TEST_F(RecoveryTest, WhatAPersonHasMadeInThePlaceOfAThingThatWaitsStays) {
   for (int step = 1;; ++step) {
     SCOPED_TRACE(step);
