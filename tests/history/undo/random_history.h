@@ -253,7 +253,10 @@ class RandomHistoryBase : public UndoTestBase {
                            !lines.fates(*item).empty() && !lines.fates(*item).front().removed;
       const bool has_folders = std::ranges::any_of(fs::directory_iterator(folder / each),
                                                    [](const auto& inner) { return inner.is_directory(); });
-      return !is_made || has_folders || own_.contains(identity_of(folder / each).value());
+      const bool is_persons =  // Who had removed it, and an undo has made it again.
+          own_.contains(identity_of(folder / each).value()) ||
+          (item && removed_.contains(first_place(lines, *item)));
+      return !is_made || has_folders || is_persons;
     });
     return made;
   }
