@@ -14,6 +14,13 @@ std::string_view last_line(std::string_view text) {
   return text.substr(text.rfind('\n') + 1);
 }
 
+RenamedFolders recorded_folders(const Connection& db, std::string_view session) {
+  const auto recorded = db.first(
+      "SELECT renamed_folders FROM sort_sessions WHERE id = ?",
+      [](const Row& row) { return row.maybe_text(0); }, session);
+  return recorded && *recorded ? json::from_json<RenamedFolders>(**recorded) : RenamedFolders();
+}
+
 }  // namespace
 
 std::string_view identity_in(std::string_view note) {
@@ -51,13 +58,16 @@ std::optional<std::string> place_of_moved_folder(const Connection& db, std::stri
   }
 }
 
+std::string folder_known_by_run(const Connection& db, std::string_view session, const std::string& path) {
+  const RenamedFolders known = recorded_folders(db, session);
+  const auto note = known.find(path);
+  return note == known.end() ? "" : std::string(identity_in(last_line(note->second)));
+}
+
 void record_renamed_folders(const Connection& db, std::string_view session, RenamedFolders folders) {
   if (folders.empty()) return;
-  const auto recorded = db.first(
-      "SELECT renamed_folders FROM sort_sessions WHERE id = ?",
-      [](const Row& row) { return row.maybe_text(0); }, session);
-  if (recorded && *recorded) {
-    auto known = json::from_json<RenamedFolders>(**recorded);
+  RenamedFolders known = recorded_folders(db, session);
+  if (!known.empty()) {
     for (auto& [name, note] : folders) {  // The first rows lead to the first one that had this name.
       const auto other = known.find(name);
       if (other == known.end()) continue;

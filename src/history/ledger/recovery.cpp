@@ -145,6 +145,13 @@ Rows::iterator first_planned(Rows& rows, Database& db, const Bookmark::Place& bo
   const auto at = std::ranges::find(rows, bookmark.row, &FileOperation::id);
   if (at == rows.end()) return first_planned(rows, db);
   if (bookmark.move == Bookmark::Move::kIsDone) return at + 1;
+  // Names may have changed places before it moved, or since. The folder around it tells.
+  const fs::path from = fs::path(at->source_path).parent_path(), to = fs::path(at->target_path).parent_path();
+  const std::string there = from == to ? "" : folder_known_by_run(db, at->session_id, to);
+  for (const std::string& place : {at->source_path, at->target_path}) {
+    const bool is_it = !there.empty() && at->identity && identity_of(place) == at->identity;
+    if (is_it) return identity_of(fs::path(place).parent_path()) == there ? at + 1 : at;
+  }
   const FileLines lines = FileLines::read(db, find_folders(fs::path(at->source_path).parent_path()));
   const int step = lines.find(at->id).value();
   FileOperation row = *at;  // As its folders are called by now.

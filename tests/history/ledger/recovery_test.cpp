@@ -659,6 +659,31 @@ TEST_F(RecoveryTest, WhatCouldNotGetItsNameBackGetsItOnceThatIsFree) {
   }
 }
 
+TEST_F(RecoveryTest, FoldersGoHomeIntoThoseThatWereJustGettingTheirNamesBack) {
+  for (int step = 1;; ++step) {
+    SCOPED_TRACE(step);
+    fs::remove_all(folder);
+    for (const char* file : {"X/x", "Y/y", "Y/In/i"}) put(file, file);
+    const std::vector<std::string> before = tree();
+    sort({{"X", "X (moving)"}, {"Y", "X"}, {"X (moving)", "Y"}}, "folder_move");
+    sort({{"X/In", "Y/In"}}, "folder_move");
+    sort({{"Y", "X/Y"}}, "folder_move");
+    const auto put_back = [&](Database& own) {
+      UndoContext context = undo_search_roots({}, {});
+      restore_everything_sweep(own, {}, context);
+    };
+    const bool died = dies_at(step, {}, [&] { put_back(*Database::open(sandbox_ / "quorva.db", {})); });
+    const auto killed = tree();
+    start_again();
+    put_back(*db);
+    EXPECT_EQ(tree(), before) << testing::PrintToString(killed);
+    Connection(db).batch("DELETE FROM sort_sessions");
+    if (died) continue;
+    EXPECT_GT(step, 10);
+    break;
+  }
+}
+
 TEST_F(RecoveryTest, FilesGoHomeToFoldersThatWereJustGettingTheirNamesBack) {
   for (int step = 1;; ++step) {
     SCOPED_TRACE(step);
