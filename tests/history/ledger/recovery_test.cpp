@@ -659,14 +659,15 @@ TEST_F(RecoveryTest, WhatCouldNotGetItsNameBackGetsItOnceThatIsFree) {
   }
 }
 
-TEST_F(RecoveryTest, FoldersGoHomeIntoThoseThatWereJustGettingTheirNamesBack) {
+TEST_F(RecoveryTest, WhatWasNextGoesHomeIntoAFolderThatHasJustGotItsNameBack) {
+  bool is_folder = true;
   for (int step = 1;; ++step) {
-    SCOPED_TRACE(step);
+    SCOPED_TRACE(fmt::format("{}, step {}", is_folder ? "a folder" : "a file", step));
     fs::remove_all(folder);
-    for (const char* file : {"X/x", "Y/y", "Y/In/i"}) put(file, file);
+    for (const char* file : {"X/x", "Y/y", is_folder ? "Y/In/i" : "Y/In"}) put(file, file);
     const std::vector<std::string> before = tree();
     sort({{"X", "X (moving)"}, {"Y", "X"}, {"X (moving)", "Y"}}, "folder_move");
-    sort({{"X/In", "Y/In"}}, "folder_move");
+    sort({{"X/In", "Y/In"}}, is_folder ? "folder_move" : "move");
     sort({{"Y", "X/Y"}}, "folder_move");
     const auto put_back = [&](Database& own) {
       UndoContext context = undo_search_roots({}, {});
@@ -680,7 +681,9 @@ TEST_F(RecoveryTest, FoldersGoHomeIntoThoseThatWereJustGettingTheirNamesBack) {
     Connection(db).batch("DELETE FROM sort_sessions");
     if (died) continue;
     EXPECT_GT(step, 10);
-    break;
+    if (!is_folder) break;
+    is_folder = false;
+    step = 0;
   }
 }
 
