@@ -42,7 +42,9 @@ FileLines FileLines::read(Database& db, const FoundFolders& found) {
   for (int round = 1;; ++round) {
     FileLines lines = read(db, names, found, renamed);
     lines.find_renamed_folders(db, found);
-    if (lines.renamed_.size() == renamed.size() || round == kMostRounds) return lines;
+    const bool is_all_known =
+        std::ranges::equal(lines.renamed_ | std::views::keys, renamed | std::views::keys);
+    if (is_all_known || round == kMostRounds) return lines;
     renamed = std::move(lines.renamed_);
   }
 }
@@ -135,7 +137,9 @@ FileLines FileLines::read(const Connection& db, const FolderNames& names, const 
   for (const auto& [last, since] : lines.renamed_) {
     if (!last.is_there) continue;
     const Place place = lines.place_at(last.path);
-    if (const auto folder = lines.renamed_to(last.path, place)) lines.put(*folder, place);
+    const auto folder = lines.folder_with(last.identity);
+    const bool was_moved_since = folder && lines.last_seen_.at(last.identity).step != last.last_seen;
+    if (folder && !was_moved_since && !lines.lies_in(place.folder, *folder)) lines.put(*folder, place);
   }
   lines.follow_marks();
   return lines;
@@ -280,6 +284,14 @@ void FileLines::meet_folder(Session& session, std::string_view path) {
   auto folder = folder_with(identity);
   if (folder && look_up(folders_, name) != folder) put_seen_folder(*folder, name);
   if (!folder) folder = let_renamed_leave(folder_at(name));
+  const std::string* last = last_identity(*folder);
+  const bool was_of_run = last && last_seen_.at(*last).made_by != kNone;
+  if (last && *last != identity &&
+      (was_of_run || things_[*folder].removed)) {  // The person has made another one.
+    const Place place = things_[*folder].place;
+    leave(*folder);
+    folder = add_thing(place, true);
+  }
   see_folder(*folder, identity);
   session.met_by[name] = count();
   session.met_folders.erase(met);
@@ -354,10 +366,13 @@ void FileLines::find_renamed_folders(Database& db, const FoundFolders& found) {
     const std::string place = folder ? path(*folder) : path(seen.place);
     const bool is_away = identity_of(place) != identity && is_drive_away(db, place);
     if (const auto now = is_away ? std::nullopt : find_folder(place, identity, found, listed)) {
-      if (*now == path(seen.place)) continue;
+      const bool is_back = *now == path(seen.place);
+      // Else another one had that place meanwhile, or it was elsewhere for a while.
+      if (is_back && folder && *now == path(lies(*folder))) continue;
       const std::string* around = things_[seen.place.folder].identity;
       const bool goes_along =  // Thousands may lie in one.
-          around && now->filename() == seen.place.name && identity_of(now->parent_path()) == *around &&
+          !is_back && around && now->filename() == seen.place.name &&
+          identity_of(now->parent_path()) == *around &&
           find_folder(path(seen.place.folder), *around, found, listed);
       if (!goes_along) renamed_.try_emplace({*now, identity, seen.step, true});
       continue;

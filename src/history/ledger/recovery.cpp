@@ -251,12 +251,16 @@ void end_exchanges(Database& db, const std::string& session, const Rows& rows) {
         row.target_path == place_aside(row.source_path) || (home && row.target_path == place_aside(*home));
     if (!is_aside || lines.last_step(item) != step || !file_facts(row.target_path)) continue;
     if (row.identity && identity_of(row.target_path) != row.identity) continue;  // The person's own.
-    if (!rename_to_free_name(row.target_path, row.source_path)) {
+    const fs::path around = fs::path(row.source_path).parent_path();  // The person may have made another one.
+    const std::string* known = lines.last_identity(lines.at(step).from_folder);
+    const bool is_there = !known || identity_of(around) == *known;
+    if (is_there && !rename_to_free_name(row.target_path, row.source_path)) {
       take_back_file_operations(db, {row.id});
       continue;
     }
     if (!is_of_undo(rows)) continue;
-    std::vector<std::string> places = {restored_name(row.source_path, 1), restored_name(row.source_path, 2)};
+    const std::string& own = is_there || !home ? row.source_path : *home;
+    std::vector<std::string> places = {restored_name(own, 1), restored_name(own, 2)};
     if (home) places.insert(places.begin(), *home);
     for (const std::string& place : places) {
       const PendingFileOperation next{.id = random_uuid(),

@@ -132,7 +132,7 @@ class Deciding {
         Item first = first_of(rivals);
         const auto there = of_no_use_.find({folder, name});
         if (there != of_no_use_.end() && is_only_around_others(first)) {  // Why make another one?
-          rivals.push_back(there->second);
+          stand_in(there->second, first);
           first = there->second;
         }
         decision_.wanted[first] = {folder, name};

@@ -557,7 +557,7 @@ std::optional<Item> Finding::known_at(const Place& place, const fs::path& path, 
   if (known == known_.end()) return std::nullopt;
   const auto may_be_it = [&](Item item) {
     const std::string* last = is_folder ? lines_.last_identity(item) : nullptr;
-    if (last && *last != identity && was_of_undone_runs(item)) return false;  // The person's own.
+    if (last && *last != identity) return false;  // The person's own.
     return lines_.is_folder(item) == is_folder && (!lines_.identity(item) || lines_.is_another_by_now(item));
   };
   std::optional<Item> found;

@@ -141,7 +141,7 @@ class RandomHistoryBase : public UndoTestBase {
     const std::string name = fs::path(from).filename();
     const bool goes_to_the_top = is_hard_ && any(4) == 0;
     const std::string to = goes_to_the_top ? name : any(2) ? any_folder() + "/" + name : any_folder();
-    if (is_within(to, from) || fs::exists(folder / to)) return;
+    if (is_within(to, from) || fs::exists(folder / to) || holds_folder_made_by_hand(from)) return;
     const std::string id = "run " + std::to_string(++count_);
     told(id + " moves a folder");
     run("folder", id, false, [&](LedgerRun& ledger) { move(ledger, from, to); });
@@ -152,7 +152,7 @@ class RandomHistoryBase : public UndoTestBase {
     if (all.size() < 2) return;
     const std::string from = one_of(all);
     const std::string to = one_of(all);
-    if (is_within(to, from) || is_within(from, to)) return;
+    if (is_within(to, from) || is_within(from, to) || holds_folder_made_by_hand(from)) return;
     if (std::ranges::any_of(all,
                             [&](const auto& each) { return is_within(each, from) && was_renamed(each); }))
       return;
@@ -464,6 +464,58 @@ class RandomHistoryBase : public UndoTestBase {
     named_.emplace_back(from, to);
   }
 
+  // An empty one, perhaps where another has been that is gone.
+  void make_folder_by_hand() {
+    const std::vector<std::string> there = folders();
+    homes_.insert(there.begin(), there.end());
+    for (int tries = 0; tries < 10; ++tries) {
+      const std::string place = any(3) || there.empty() ? one_of(homes_) : one_of(there) + "/A";
+      const bool is_free = !fs::exists(folder / place) && fs::is_directory((folder / place).parent_path());
+      if (is_free && !has_home_at(place)) return make_folder_by_hand(place);
+    }
+  }
+  void make_folder_by_hand(const std::string& place) {
+    told("makes " + place);
+    let_clock_come_after();
+    fs::create_directory(folder / place);
+    made_by_hand_.insert(identity_of(folder / place).value());
+  }
+  bool has_home_at(const std::string& place) {  // One that is elsewhere by now.
+    const FileLines lines = FileLines::read(*db);
+    for (const auto& [identity, now] : identities()) {
+      const auto own = own_.find(identity);
+      const auto item = lines.folder_with(identity);
+      if (own != own_.end() && home_of(own->second) == place) return true;
+      for (const int step : item ? lines.steps_of(*item) : std::vector<int>()) {
+        if (lines.home(step) == folder / place || lines.target(step) == folder / place) return true;
+      }
+    }
+    return false;
+  }
+  std::vector<std::string> folders_made_by_hand() {
+    std::vector<std::string> all;
+    for (const auto& [identity, place] : identities()) {
+      if (made_by_hand_.contains(identity)) all.push_back(place);
+    }
+    return all;
+  }
+  bool holds_folder_made_by_hand(const std::string& place) {
+    return std::ranges::any_of(folders_made_by_hand(),
+                               [&](const auto& each) { return is_within(each, place); });
+  }
+  void rename_folder_made_by_hand() {
+    const std::vector<std::string> all = folders_made_by_hand();
+    if (all.empty()) return;
+    const std::string from = one_of(all);
+    const bool is_home_of_any = std::ranges::any_of(contents_, [&](const std::string& file) {
+      return is_within(home_of(file), from) && where(file) == home_of(file);
+    });
+    const fs::path to = fs::path(from).replace_filename("mine " + std::to_string(++count_put_));
+    if (is_home_of_any) return;
+    told("renames " + from + " to " + to.native());
+    move_by_hand(from, to);
+  }
+
   void delete_by_hand(const std::string& path) {
     told("deletes " + path);
     fs::remove_all(folder / path);
@@ -699,6 +751,8 @@ class RandomHistoryBase : public UndoTestBase {
       const auto own = now.find(place_of(first));
       if (own != now.end()) wanted[own->first] = own->second;
     }
+    for (const std::string& own : folders_made_by_hand()) wanted[own] = now.at(own);
+    EXPECT_EQ(folders_made_by_hand().size(), made_by_hand_.size()) << "The person's own is gone";
     // One of a run stays when the person has named it, and around what the person put there.
     std::set<std::string> excused;
     for (const auto& [place, _] : now) {
@@ -713,6 +767,8 @@ class RandomHistoryBase : public UndoTestBase {
 
   virtual void take_step() {
     if (names_own_folders_ && !is_dying_ && any(4) == 0) return name_own_folder();
+    if (makes_folders_ && !is_dying_ && any(4) == 0)
+      return any(3) ? make_folder_by_hand() : rename_folder_made_by_hand();
     if (is_hard_ && !is_dying_ && any(5) == 0 && remove_by_hand()) return;
     switch (any(is_dying_ ? 9 : 12)) {  // The program dies only while it works itself.
       case 0:
@@ -861,6 +917,7 @@ class RandomHistoryBase : public UndoTestBase {
     contents_ = contents();
     first_folders_ = rights_of_folders();
     named_.clear();
+    made_by_hand_.clear();
     removed_.clear();
     own_.clear();
     note_own_folders({});
@@ -961,6 +1018,12 @@ class RandomHistoryBase : public UndoTestBase {
         move_by_hand(from, to);
         named_.emplace_back(from, to);
       }
+    } else if (says("makes (.+)", step) && !fs::exists(folder / part[1].str()) &&
+               fs::is_directory((folder / part[1].str()).parent_path())) {
+      make_folder_by_hand(part[1]);
+    } else if (says("renames (.+) to (.+)", step) && fs::exists(folder / part[1].str())) {
+      told(step);
+      move_by_hand(part[1].str(), part[2].str());
     } else if (says("deletes (.+)", step) && fs::exists(folder / part[1].str())) {
       delete_by_hand(part[1]);
     } else if (says("puts (.+)", step) && !fs::exists(folder / part[1].str()) &&
@@ -994,10 +1057,12 @@ class RandomHistoryBase : public UndoTestBase {
   static constexpr const char* kBeside = ", beside what has their places";
   bool is_hard_ = false;
   bool names_own_folders_ = false;
+  bool makes_folders_ = false;
   bool only_takes_new_ones_ = false;                        // When a run goes on.
   std::vector<std::pair<std::string, std::string>> named_;  // In that order.
   std::map<std::string, std::string> own_;  // The person's own folders: their first places, by identity.
   std::set<std::string> removed_;           // Own ones, by their first places.
+  std::set<std::string> made_by_hand_;      // Since, by identity.
   bool may_stop_ = true;
   int stops_at_ = 0;
   std::string answer_;     // ", beside what has their places": of the next undo, for a test that asks for it.

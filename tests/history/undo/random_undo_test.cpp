@@ -1892,6 +1892,34 @@ run 3 merges E into B
 by hand: B/c <-> B/D/e
 by hand: B/D -> C/D
 undo run 3)",
+    // The person renames a folder, another one gets its place, and they rename one in the first.
+    R"({ "A/c: A/c", "B/C/e: B/C/e", "B/a: B/a", "b: b" }
+run 1
+  B/C/e -> B/e
+  B/a -> B/A/a
+names B: A/own 1
+run 3
+  b -> B/b
+  A/own 1/A/a -> A/own 1/a
+names A/own 1/C: A/own 1/own 2)",
+    // An empty folder of the person's own has the place of one that a run had made, and another removed.
+    R"({ "a: a", "b: b", "B/c: B/c" }
+run 1
+  a -> A/a
+  b -> A/b
+run 2 merges A into B/A
+  A/a -> B/A/a
+  A/b -> B/A/b
+makes A
+undo run 1)",
+    // Or that of their first one. It gets another name, and what had lain in the first one goes home.
+    R"({ "A/a: A/a", "b: b" }
+run 1 merges A into B
+  A/a -> B/a
+makes A
+run 2
+  b -> A/b
+renames A to mine)",
 };
 
 TEST_F(RandomUndoTest, WhatOnceWentWrong) {
@@ -1910,6 +1938,11 @@ TEST_F(RandomUndoTest, EveryFileAndFolderComesHomeWhenMoreGoesWrong) {
 
 TEST_F(RandomUndoTest, EveryFileComesHomeToItsRenamedFolder) {
   names_own_folders_ = true;
+  play_all([&] { play(); });
+}
+
+TEST_F(RandomUndoTest, EveryFileComesHomeAndAPersonsNewFoldersStay) {
+  is_hard_ = makes_folders_ = true;
   play_all([&] { play(); });
 }
 

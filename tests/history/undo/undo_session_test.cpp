@@ -289,7 +289,7 @@ TEST_F(UndoSessionTest, ExactlyTheMovesStandAgainThatLedToWhereThePersonPutTheFi
   put("a", "another");
   fs::remove(folder / "a");
   EXPECT_EQ(undo(first).files_restored, 1);
-  EXPECT_THAT(tree(), ElementsAre("a: a"));
+  EXPECT_THAT(tree(), ElementsAre("a: a", "y/"));  // A folder that the person has made.
 
   move_by_hand("a", "elsewhere");
   put("x/a", "not the same file");
