@@ -85,6 +85,7 @@ FileLines FileLines::read(const Connection& db, const FolderNames& names, const 
     Session& own = lines.sessions_[session.id] = {.folder = std::move(session.folder),
                                                   .folder_identity = found.now(sorted),
                                                   .parent = std::move(session.parent_id),
+                                                  .began = session.created_at,
                                                   .last_row_at = std::move(session.created_at),
                                                   .made_folders = std::move(made),
                                                   .removed_folders = std::move(removed),
@@ -284,17 +285,20 @@ void FileLines::meet_folder(Session& session, std::string_view path) {
   auto folder = folder_with(identity);
   if (folder && look_up(folders_, name) != folder) put_seen_folder(*folder, name);
   if (!folder) folder = let_renamed_leave(folder_at(name));
-  const std::string* last = last_identity(*folder);
-  const bool was_of_run = last && last_seen_.at(*last).made_by != kNone;
-  if (last && *last != identity &&
-      (was_of_run || things_[*folder].removed)) {  // The person has made another one.
-    const Place place = things_[*folder].place;
-    leave(*folder);
-    folder = add_thing(place, true);
-  }
+  folder = unless_replaced(*folder, identity);
   see_folder(*folder, identity);
   session.met_by[name] = count();
   session.met_folders.erase(met);
+}
+
+// Where a run had made or removed one, the person may have made another since. That is a thing of its own.
+FileLines::Item FileLines::unless_replaced(Item folder, std::string_view identity) {
+  const std::string* last = last_identity(folder);
+  const bool is_same = !last || *last == identity;
+  if (is_same || (!things_[folder].removed && last_seen_.at(*last).made_by == kNone)) return folder;
+  const Place place = things_[folder].place;
+  leave(folder);
+  return add_thing(place, true);
 }
 
 // Where another folder may have had its place since. Or it was there already: a person had put it there.
@@ -310,6 +314,11 @@ std::optional<FileLines::Item> FileLines::put_made_again(Session& undo, std::str
   if (removed && !things_[*removed].fates.empty() &&
       was_born_before(made->second, things_[*removed].fates.back().created_at))
     removed.reset();  // It only stands there since: somebody has moved it.
+  const auto there = known ? std::nullopt : look_up(folders_, made->first);
+  if (there && !removed && was_born_before(made->second, undo.began)) {  // Nor has this undo made it.
+    unless_replaced(*there, made->second);
+    return std::nullopt;
+  }
   const bool has_waited = known && is_name_aside(name_in(path), things_[*known].place.name);
   if (has_waited) return std::nullopt;  // After a kill it got its name back.
   if (known && look_up(folders_, made->first) != known) {

@@ -239,6 +239,7 @@ class FileLines {
     std::string folder;
     std::string folder_identity;
     std::string parent;
+    std::string began;
     std::string last_row_at;                 // Or when it began.
     ByText<std::vector<Made>> made_folders;  // One may have moved away, and another was made.
     FolderRights removed_folders;
@@ -271,6 +272,7 @@ class FileLines {
   static void take_notes(Session& session, const std::string& time);
   void meet_folders(Session& session, const Step& step);
   void meet_folder(Session& session, std::string_view path);
+  Item unless_replaced(Item folder, std::string_view identity);
   void see_empty_ones(Session& undo);
   std::optional<Item> put_made_again(Session& undo, std::string_view path);
   void see_folder(Item folder, std::string_view identity);

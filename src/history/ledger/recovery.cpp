@@ -259,7 +259,7 @@ void end_exchanges(Database& db, const std::string& session, const Rows& rows) {
       continue;
     }
     if (!is_of_undo(rows)) continue;
-    const std::string& own = is_there || !home ? row.source_path : *home;
+    const std::string own = home.value_or(row.source_path);
     std::vector<std::string> places = {restored_name(own, 1), restored_name(own, 2)};
     if (home) places.insert(places.begin(), *home);
     for (const std::string& place : places) {

@@ -618,42 +618,52 @@ TEST_F(RecoveryTest, TheNameThatAThingHadWhileItWaitedIsNeverThePersons) {
 
 // Before the next start, a person may also put something of their own where a thing had lain that waits.
 TEST_F(RecoveryTest, WhatCouldNotGetItsNameBackGetsItOnceThatIsFree) {
-  for (const bool puts_everything_back : {false, true}) {
-    for (const std::string inner : {"", "/1"}) {  // Files, or folders.
-      for (int step = 1;; ++step) {
-        SCOPED_TRACE(fmt::format("{}{}, step {}", inner, puts_everything_back ? ", all" : "", step));
-        fs::remove_all(folder);
-        for (const char* name : {"a", "b"}) put(name + inner, name);
-        std::vector<std::string> before = tree();
-        const std::string session =
-            sort({{"a", "t"}, {"b", "a"}, {"t", "b"}}, inner.empty() ? "move" : "folder_move");
-        const auto put_back = [&](Database& own) {
-          if (!puts_everything_back) return void(rollback_session_via_undo(own, session));
-          UndoContext context = undo_search_roots({}, {});
-          restore_everything_sweep(own, {}, context);
-        };
-        const auto is_home = [&](const std::string& name) { return read(name + inner) == name; };
-        const bool died = dies_at(step, {}, [&] { put_back(*Database::open(sandbox_ / "quorva.db", {})); });
-        std::string taken;
-        for (const char* name : {"a", "b"}) {
-          if (!fs::exists(folder / name)) put((taken = name) + inner, "mine");
+  const struct {
+    Moves sorted, dragged;  // By the person.
+  } kHistories[] = {
+      {{{"a", "t"}, {"b", "a"}, {"t", "b"}}, {}},
+      {{{"a", "z/a"}, {"b", "z/b"}}, {{"z/a", "b"}, {"z/b", "a"}}},
+  };
+  for (const auto& [sorted, dragged] : kHistories) {
+    for (const bool puts_everything_back : {false, true}) {
+      for (const std::string inner : {"", "/1"}) {  // Files, or folders.
+        for (int step = 1;; ++step) {
+          SCOPED_TRACE(fmt::format("{}{}{}, step {}", inner, puts_everything_back ? ", all" : "",
+                                   dragged.empty() ? "" : ", dragged", step));
+          fs::remove_all(folder);
+          for (const char* name : {"a", "b"}) put(name + inner, name);
+          std::vector<std::string> before = tree();
+          const std::string session = sort(sorted, inner.empty() ? "move" : "folder_move");
+          for (const auto& [from, to] : dragged) move_by_hand(from, to);
+          const auto put_back = [&](Database& own, bool all) {
+            if (!all) return void(rollback_session_via_undo(own, session));
+            UndoContext context = undo_search_roots({}, {});
+            restore_everything_sweep(own, {}, context);
+          };
+          const auto is_home = [&](const std::string& name) { return read(name + inner) == name; };
+          const bool died = dies_at(
+              step, {}, [&] { put_back(*Database::open(sandbox_ / "quorva.db", {}), puts_everything_back); });
+          std::string taken;
+          for (const char* name : {"a", "b"}) {
+            if (!fs::exists(folder / name)) put((taken = name) + inner, "mine");
+          }
+          start_again();
+          const HistoryEntry last = get_sort_history(*db, {}, {}, {}, {}).sessions.front();
+          if (died && last.session.session_type == "undo" && dragged.empty())
+            EXPECT_EQ(last.session.file_count, is_home("a") + is_home("b"));
+          if (list_undoable_sessions(db)) put_back(*db, puts_everything_back);
+          if (!taken.empty()) {
+            move_by_hand(taken, "mine");
+            before.push_back("mine" + inner + ": mine");
+          }
+          put_back(*db, true);
+          EXPECT_THAT(tree(), testing::UnorderedElementsAreArray(before));
+          EXPECT_FALSE(list_undoable_sessions(db));
+          Connection(db).batch("DELETE FROM sort_sessions");
+          if (died) continue;
+          EXPECT_GT(step, 5);
+          break;
         }
-        start_again();
-        const HistoryEntry last = get_sort_history(*db, {}, {}, {}, {}).sessions.front();
-        if (died && last.session.session_type == "undo")
-          EXPECT_EQ(last.session.file_count, is_home("a") + is_home("b"));
-        if (list_undoable_sessions(db)) put_back(*db);
-        if (!taken.empty()) {
-          move_by_hand(taken, "mine");
-          before.push_back("mine" + inner + ": mine");
-        }
-        if (list_undoable_sessions(db)) put_back(*db);
-        EXPECT_THAT(tree(), testing::UnorderedElementsAreArray(before));
-        EXPECT_FALSE(list_undoable_sessions(db));
-        Connection(db).batch("DELETE FROM sort_sessions");
-        if (died) continue;
-        EXPECT_GT(step, 5);
-        break;
       }
     }
   }

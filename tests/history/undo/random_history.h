@@ -471,13 +471,17 @@ class RandomHistoryBase : public UndoTestBase {
     for (int tries = 0; tries < 10; ++tries) {
       const std::string place = any(3) || there.empty() ? one_of(homes_) : one_of(there) + "/A";
       const bool is_free = !fs::exists(folder / place) && fs::is_directory((folder / place).parent_path());
-      if (is_free && !has_home_at(place)) return make_folder_by_hand(place);
+      bool is_in_way = false;  // Also with those around it.
+      for (fs::path each = place; !each.empty(); each = each.parent_path())
+        is_in_way = is_in_way || has_home_at(each);
+      if (is_free && !is_in_way) return make_folder_by_hand(place);
     }
   }
   void make_folder_by_hand(const std::string& place) {
     told("makes " + place);
     let_clock_come_after();
     fs::create_directory(folder / place);
+    let_grow_older(folder / place);
     made_by_hand_.insert(identity_of(folder / place).value());
   }
   bool has_home_at(const std::string& place) {  // One that is elsewhere by now.
@@ -485,6 +489,7 @@ class RandomHistoryBase : public UndoTestBase {
     for (const auto& [identity, now] : identities()) {
       const auto own = own_.find(identity);
       const auto item = lines.folder_with(identity);
+      if (now == place) continue;
       if (own != own_.end() && home_of(own->second) == place) return true;
       for (const int step : item ? lines.steps_of(*item) : std::vector<int>()) {
         if (lines.home(step) == folder / place || lines.target(step) == folder / place) return true;
