@@ -37,6 +37,11 @@ std::error_code rename_with(const fs::path& from, const fs::path& to, unsigned f
   return {};
 }
 
+bool is_unknown_there(std::error_code error) {
+  return error == std::errc::invalid_argument || error == std::errc::function_not_supported ||
+         error == std::errc::operation_not_supported;
+}
+
 // A folder can only take the place of a folder.
 std::error_code make_placeholder(const fs::path& path, FileKind kind) {
   if (kind == FileKind::kFolder) return mkdir(path.c_str(), S_IRWXU) == 0 ? std::error_code() : last_error();
@@ -63,10 +68,14 @@ std::error_code rename_over(const fs::path& from, const fs::path& to) {
 std::error_code rename_to_free_name(const fs::path& from, const fs::path& to,
                                     std::optional<FileFacts>* moved) {
   const std::error_code error = rename_with(from, to, RENAME_NOREPLACE, moved);
-  const bool is_unknown_there = error == std::errc::invalid_argument ||
-                                error == std::errc::function_not_supported ||
-                                error == std::errc::operation_not_supported;
-  return is_unknown_there ? rename_over_placeholder(from, to) : error;
+  return is_unknown_there(error) ? rename_over_placeholder(from, to) : error;
+}
+
+bool needs_placeholders(const fs::path& name, const fs::path& other) {
+  if (make_placeholder(name, FileKind::kFile)) return true;  // Nobody can tell.
+  const std::error_code error = rename_with(name, other, RENAME_NOREPLACE);
+  std::ignore = remove_name(error ? name : other);  // Its folder was just written to.
+  return is_unknown_there(error);
 }
 
 bool is_placeholder(const fs::path& path) {

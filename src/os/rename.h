@@ -18,8 +18,10 @@ namespace quorva {
 // The same for a name that may be taken: what had it is gone then.
 [[nodiscard]] std::error_code rename_over(const std::filesystem::path& from, const std::filesystem::path& to);
 
-// Whether it is an empty file or folder, as one that keeps a name where a file system can't do the above in
-// one step.
+// Whether a file system can't do the above in one step: then an empty file or folder keeps the name first.
+// Both names are free, lie in one folder, and are so again.
+bool needs_placeholders(const std::filesystem::path& name, const std::filesystem::path& other);
+// Whether it is an empty file or folder, as such a one.
 bool is_placeholder(const std::filesystem::path& path);
 [[nodiscard]] std::error_code remove_placeholder(const std::filesystem::path& path);  // Anything else stays.
 

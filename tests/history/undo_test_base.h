@@ -22,6 +22,7 @@
 #include "history/undo/undo_session.h"
 #include "history/undo/undoing.h"
 #include "os/file_facts.h"
+#include "tests/disk_trouble.h"
 #include "tests/history/folder_test_base.h"
 
 namespace quorva {
@@ -116,7 +117,8 @@ class UndoTestBase : public FolderTestBase {
     std::filesystem::create_directories((folder / to).parent_path());
     std::filesystem::rename(folder / from, folder / to);
   }
-  void start_again() {
+  void start_again(const DiskKind& disk = {}) {
+    const DiskTrouble as_before(disk);
     db = Database::open(sandbox_ / "quorva.db", {});
     recover();
   }

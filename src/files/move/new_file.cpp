@@ -202,6 +202,11 @@ std::error_code copy_file_into(int copy, int source, const GoOn& go_on) {
   return error;
 }
 
+bool needs_placeholders(const fs::path& folder) {
+  prepare_for_partial_files(folder);
+  return needs_placeholders(new_partial_name(folder), new_partial_name(folder));
+}
+
 void remove_left_partial_files() {
   std::string missing;  // Their drives may come back.
   const std::string folders = read_file(list_of_partial_files()).value_or("");

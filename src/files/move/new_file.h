@@ -43,6 +43,9 @@ using GoOn = std::function<std::error_code()>;
 // Gives an empty file all that another one holds and is: content, rights, times, tags. Holes stay holes.
 [[nodiscard]] std::error_code copy_file_into(int copy, int source, const GoOn& go_on);
 
+// Whether what comes to a free name in that folder is preceded by an empty one of that name.
+bool needs_placeholders(const std::filesystem::path& folder);
+
 // For the start of the program: deletes what one that died had not finished, on disks where files need a
 // name.
 void remove_left_partial_files();

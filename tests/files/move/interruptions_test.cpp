@@ -83,6 +83,7 @@ TEST(InterruptionsTest, AFileIsNeverLostDoubledOrCutWhenTheProgramDies) {
           dies_at(step, disk, [&] { (void)move_file_with_retry(journey.source, journey.destination); });
       // As the next start does it for a file that still lies at its old place.
       if (fs::exists(journey.source)) {
+        const DiskTrouble as_before(disk);
         EXPECT_FALSE(clean_up_unfinished_move(journey.source, journey.destination, planned));
       }
       remove_left_partial_files();

@@ -60,7 +60,7 @@ TEST_F(RecoveryTest, WhateverStepASortDiesAtHistoryTellsWhatMoved) {
       const std::vector<std::string> before = tree();
       const bool died =
           dies_at(step, disk, [&] { sort(*Database::open(sandbox_ / "quorva.db", {}), moves); });
-      start_again();
+      start_again(disk);
 
       std::vector<std::string> expected = {"x/b: older"};
       const auto session = list_undoable_sessions(db);
@@ -95,7 +95,7 @@ TEST_F(RecoveryTest, WhateverStepAnUndoDiesAtTheNextOneFinishesIt) {
         const auto own = Database::open(sandbox_ / "quorva.db", {});
         rollback_session_via_undo(*own, session);
       });
-      start_again();
+      start_again(disk);
       // History knows which files are back, so the next undo has only the others left.
       const auto left =
           std::ranges::count(list_session_operations(db, session), false, &FileOperation::undone);
@@ -732,10 +732,6 @@ TEST_F(RecoveryTest, WhatAPersonHasMadeInThePlaceOfAThingThatWaitsStays) {
     const bool is_free = !fs::exists(own);
     if (is_free) fs::create_directory(own);
     const auto made = identity_of(own);
-    for (const auto& file : fs::directory_iterator(folder.parent_path())) {  // It had died a while before.
-      if (file.path().native().find("-bookmark-") != std::string::npos)
-        fs::last_write_time(file, file.last_write_time() - std::chrono::seconds(2));
-    }
     start_again();
     if (is_free) EXPECT_EQ(identity_of(own), made);
     Connection(db).batch("DELETE FROM sort_sessions");
