@@ -111,7 +111,7 @@ fs::path plain_target_folder(std::string_view target) {
 }
 
 std::string planned_name(const std::optional<std::string>& rename, const std::string& current_name) {
-  if (!rename || rename->empty()) return current_name;
+  if (!rename || rename->empty() || *rename == current_name) return current_name;
   const std::string name = plain_target_folder(*rename).filename();
   return name == current_name ? name : build_renamed_file_name(name, current_name);
 }

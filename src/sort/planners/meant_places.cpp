@@ -5,6 +5,7 @@
 #include <filesystem>
 #include <utility>
 
+#include "base/composed.h"
 #include "base/patterns.h"
 #include "base/text.h"
 #include "documents/facts/mime_types.h"
@@ -86,6 +87,12 @@ std::string filled_in(std::string_view name, const InputFile& file) {
   return is_month ? date.substr(5, 2) : date.substr(0, 4);
 }
 
+// Perhaps with its folder in front, as models are told it; or with "é" in one piece, where a Mac has two.
+bool is_own_name(std::string_view written, std::string_view current) {
+  const std::string name = composed(written), own = composed(current);
+  return name == own || name.ends_with("/" + own);
+}
+
 bool is_known_kind(std::string_view name) {
   return !name_extension(name).empty() && mime_type_for_extension(name).has_value();
 }
@@ -160,6 +167,7 @@ void MeantPlaces::tidy(std::vector<SortingPlan>& rows, std::vector<LeftInPlaceIt
 
 std::optional<std::string> meant_file_name(std::string_view written, std::string_view current,
                                            std::string_view target_folder) {
+  if (is_own_name(written, current)) return std::nullopt;
   std::string name = plainly(written);
   const size_t slash = name.rfind('/');
   if (slash != std::string::npos && same_name_ignoring_slashes(name.substr(0, slash), target_folder))

@@ -48,7 +48,8 @@ class MeantPlaces {
 };
 
 // The new name that a model gives a file. It keeps its extension: "Letter.docx" is "Letter.pdf" for a PDF.
-// Nothing when it is none.
+// Nothing when it is none, or the one that the file has: then no character of that changes, also where a new
+// name couldn't have it.
 std::optional<std::string> meant_file_name(std::string_view written, std::string_view current,
                                            std::string_view target_folder);
 

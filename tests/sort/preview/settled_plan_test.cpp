@@ -5,6 +5,7 @@
 
 #include <fstream>
 
+#include "sort/plan/folder_paths.h"
 #include "sort/plan/input_files.h"
 #include "sort/plan/reasons.h"
 #include "tests/sandbox.h"
@@ -100,6 +101,26 @@ TEST(SettledPlanTest, WhatThePlanLeavesStaysAndMayGetANewName) {
   }
   sort.rename = false;  // Models give new names also when nobody wants them.
   EXPECT_THAT(places(settle_plan(plan, sort).rows), ElementsAre("i.txt > Work"));
+}
+
+TEST(SettledPlanTest, ANameThatTheModelKeepsStaysByteForByte) {
+  const char* const names[] = {"  two  spaces .txt", "quote's \"and\" $HOME & co.txt",
+                               "why? 1:2.txt",       "a\\b.txt",
+                               "line\nbreak.txt",    "nul.txt",
+                               ".. dots.txt",        "Cafe\u0301.txt",
+                               "no ending. ",        "-.txt",
+                               "name.txt",           "tab\tand \x7f.txt",
+                               "trail .txt ",        "as is.txt",
+                               "Letter.TXT"};
+  for (const char* own : names) {
+    SortToPlan sort = sort_of({own});
+    sort.rename = true;
+    const json::Value row = json::Value::Object{{"file", own}, {"targetFolder", "Mail"}, {"rename", own}};
+    const json::Value answer = json::Value::Object{{"sortingPlan", json::Value::Array{row}}};
+    const SettledPlan settled = settle_answer(json::to_json_string(answer), sort);
+    ASSERT_THAT(settled.rows, SizeIs(1)) << own;
+    EXPECT_EQ(planned_name(settled.rows[0].rename, own), own);
+  }
 }
 
 TEST(SettledPlanTest, FilesThatShallHaveOneNameKeepTheirNumbers) {
