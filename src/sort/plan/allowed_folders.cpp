@@ -33,9 +33,11 @@ bool names_fallback(std::string_view folder, std::string_view pattern, std::stri
 
 }  // namespace
 
-AllowedFolders::AllowedFolders(std::span<const std::string> folders)
+AllowedFolders::AllowedFolders(std::span<const std::string> folders, const FoldersThere& there)
     : folders_(folders.begin(), folders.end()) {
-  std::ranges::copy_if(folders, std::back_inserter(templates_), path_has_placeholder);
+  std::ranges::copy_if(folders, std::back_inserter(templates_), [&](const std::string& folder) {
+    return path_has_placeholder(there.part_to_make(folder));
+  });
 }
 
 bool AllowedFolders::lists(std::string_view folder) const {
@@ -46,7 +48,8 @@ bool AllowedFolders::lists(std::string_view folder) const {
 
 std::string_view AllowedFolders::nearest_above(std::string_view folder, bool with_templates) const {
   return find_above(folder, [&](std::string_view above) {
-    return folders_.contains(above) && (with_templates || !path_has_placeholder(above));
+    return folders_.contains(above) &&
+           (with_templates || std::ranges::find(templates_, above) == templates_.end());
   });
 }
 
@@ -56,7 +59,7 @@ bool is_allowed_folder(std::string_view folder, const AllowedFolders& allowed, b
 
 void list_existing_folders(FolderConstraint& constraint, std::span<const std::string> existing) {
   const std::set<std::string_view> named(constraint.folders.begin(), constraint.folders.end());
-  const AllowedFolders allowed(constraint.folders);
+  const AllowedFolders allowed(constraint);
   std::vector<std::string> more;
   std::ranges::copy_if(existing, std::back_inserter(more), [&](const std::string& folder) {
     return !named.contains(folder) && is_allowed_folder(folder, allowed, constraint.strict);
@@ -65,7 +68,7 @@ void list_existing_folders(FolderConstraint& constraint, std::span<const std::st
 }
 
 EnforcedFolders enforce_allowed_folders(std::span<SortingPlan> plan, const FolderConstraint& constraint) {
-  const AllowedFolders allowed(constraint.folders);
+  const AllowedFolders allowed(constraint);
   const std::string& fallback = constraint.fallback;
   EnforcedFolders done;
   for (SortingPlan& row : plan) {

@@ -10,6 +10,7 @@
 #include <string_view>
 #include <vector>
 
+#include "sort/plan/folder_templates.h"
 #include "sort/plan/plan.h"
 
 namespace quorva {
@@ -20,6 +21,7 @@ struct FolderConstraint {
   std::map<std::string, std::string> notes;  // What the user says about a folder.
   bool strict = false;                       // No folders below those on the list.
   bool explicit_list = true;                 // The user's own, not just what the wish's words ask for.
+  FoldersThere there = {};                   // One of them that is there has no placeholders.
 };
 
 // The fallback where what fits nowhere stays.
@@ -28,8 +30,9 @@ inline constexpr std::string_view kNoMatchingFolder = "No matching folder";
 // A list of folders, made ready for thousands of questions.
 class AllowedFolders {
  public:
-  AllowedFolders(std::span<const std::string> folders);
+  AllowedFolders(std::span<const std::string> folders, const FoldersThere& there = {});
   AllowedFolders(const std::vector<std::string>& folders) : AllowedFolders(std::span(folders)) {}
+  AllowedFolders(const FolderConstraint& list) : AllowedFolders(list.folders, list.there) {}
 
   const std::vector<std::string>& templates() const { return templates_; }
   bool lists(std::string_view folder) const;  // As it stands, or as one that a template stands for.

@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <utility>
 
 #include "base/text.h"
 #include "sort/plan/folder_paths.h"
@@ -48,6 +49,20 @@ std::string normalize_segment(std::string_view segment) {
 
 }  // namespace
 
+FoldersThere::FoldersThere(std::span<const std::string> folders) {
+  for (std::string& path : folder_paths_with_ancestors(folders)) paths_.insert(std::move(path));
+}
+
+std::string_view FoldersThere::part_to_make(std::string_view folder) const {
+  size_t begin = 0;
+  while (begin < folder.size()) {
+    const size_t end = std::min(folder.find('/', begin), folder.size());
+    if (!paths_.contains(folder.substr(0, end))) break;
+    begin = std::min(end + 1, folder.size());
+  }
+  return folder.substr(begin);
+}
+
 bool is_template_segment(std::string_view segment) {
   constexpr std::string_view kWords[] = {"yy",    "mm",    "year",   "yyyy",    "date",
                                          "years", "month", "months", "yyyy-mm", "yyyy_mm"};
@@ -87,10 +102,11 @@ bool path_has_blank(std::string_view folder) {
   });
 }
 
-std::string normalize_folder_template(std::string_view folder) {
+std::string normalize_folder_template(std::string_view folder, const FoldersThere& there) {
+  const std::string_view to_make = there.part_to_make(folder);
   std::vector<std::string> segments;
-  for (const std::string_view segment : split(folder, '/')) segments.push_back(normalize_segment(segment));
-  return fmt::format("{}", fmt::join(segments, "/"));
+  for (const std::string_view segment : split(to_make, '/')) segments.push_back(normalize_segment(segment));
+  return fmt::format("{}{}", folder.substr(0, folder.size() - to_make.size()), fmt::join(segments, "/"));
 }
 
 size_t max_named_placeholders(std::span<const std::string> folders) {

@@ -1,15 +1,29 @@
 // Folders with a blank in them: "Clients/{Client}/{YYYY}" stands for one folder for each client and year.
 // What a year or a month can fill is a date placeholder, with any brackets or none; all other names in braces
-// are named ones.
+// are named ones. But a folder that is there has its name, and be it "YYYY": whoever knows which are there
+// asks only about `part_to_make`.
 #pragma once
 
 #include <cstddef>
+#include <set>
 #include <span>
 #include <string>
 #include <string_view>
 #include <vector>
 
 namespace quorva {
+
+class FoldersThere {
+ public:
+  FoldersThere() = default;
+  explicit FoldersThere(std::span<const std::string> folders);  // With those above them. Letter case counts.
+
+  // The names behind the last folder that is there: "MM" of "YYYY/MM" when "YYYY" is. Empty when all are.
+  std::string_view part_to_make(std::string_view folder) const;
+
+ private:
+  std::set<std::string, std::less<>> paths_;
+};
 
 bool is_template_segment(std::string_view segment);   // A date placeholder: "{YYYY}", "[Month]", "year".
 bool is_named_placeholder(std::string_view segment);  // "{Client}"
@@ -24,7 +38,7 @@ size_t max_named_placeholders(std::span<const std::string> folders);
 
 // With its placeholders written in the one way that models are told: "Clients/<Client>/[yyyy]" gives
 // "Clients/{Client}/YEAR".
-std::string normalize_folder_template(std::string_view folder);
+std::string normalize_folder_template(std::string_view folder, const FoldersThere& there = {});
 
 // The names between the slashes. Those at the ends of the path separate nothing.
 std::vector<std::string_view> folder_segments(std::string_view folder);

@@ -26,7 +26,7 @@ const json::Value::Array& list_in(const json::Value& object, std::string_view ke
   return *list;
 }
 
-std::vector<std::string> read_folders(const json::Value::Array& list) {
+std::vector<std::string> read_folders(const json::Value::Array& list, const FoldersThere& there) {
   std::vector<std::string> folders;
   std::set<std::string_view> known;
   folders.reserve(list.size());  // `known` looks into it.
@@ -34,7 +34,7 @@ std::vector<std::string> read_folders(const json::Value::Array& list) {
     const auto* text = element.get<std::string>();
     const std::string_view folder = text ? without_outer_slashes(trim(*text)) : std::string_view();
     if (folder.empty()) continue;
-    folders.push_back(normalize_folder_template(folder));
+    folders.push_back(normalize_folder_template(folder, there));
     if (!known.insert(folders.back()).second) folders.pop_back();
   }
   return folders;
@@ -67,10 +67,11 @@ std::vector<std::string> accept_folders(std::vector<std::string> folders, uint64
   return folders;
 }
 
-TaxonomyOption read_option(const json::Value& option, uint64_t files, uint64_t years) {
+TaxonomyOption read_option(const json::Value& option, uint64_t files, uint64_t years,
+                           const FoldersThere& there) {
   const std::string* label = option.text_at("/label");
   return fitting_tree(Sentence(label && !trim(*label).empty() ? std::string(trim(*label)) : "Option"),
-                      read_folders(list_in(option, "folders")), files, years);
+                      read_folders(list_in(option, "folders"), there), files, years);
 }
 
 }  // namespace
@@ -91,8 +92,10 @@ std::string catch_all_folder_of(std::span<const std::string> folders) {
   return found == folders.end() ? std::string(kCatchAllFolder) : *found;
 }
 
-std::vector<std::string> parse_taxonomy_folders(std::string_view reply, uint64_t files, uint64_t years) {
-  return accept_folders(read_folders(list_in(find_in_reply(reply, {"folders"}), "folders")), files, years);
+std::vector<std::string> parse_taxonomy_folders(std::string_view reply, uint64_t files, uint64_t years,
+                                                const FoldersThere& there) {
+  return accept_folders(read_folders(list_in(find_in_reply(reply, {"folders"}), "folders"), there), files,
+                        years);
 }
 
 TaxonomyOption fitting_tree(Sentence label, std::vector<std::string> folders, uint64_t files,
@@ -106,7 +109,8 @@ TaxonomyOption fitting_tree(Sentence label, std::vector<std::string> folders, ui
   return tree;
 }
 
-std::vector<TaxonomyOption> parse_taxonomy_options(std::string_view reply, uint64_t files, uint64_t years) {
+std::vector<TaxonomyOption> parse_taxonomy_options(std::string_view reply, uint64_t files, uint64_t years,
+                                                   const FoldersThere& there) {
   const json::Value object = find_in_reply(reply, {"options"});
   const json::Value::Array& list = list_in(object, "options");
   std::vector<TaxonomyOption> options;
@@ -114,7 +118,7 @@ std::vector<TaxonomyOption> parse_taxonomy_options(std::string_view reply, uint6
   std::optional<TaxonomyRejection> first;
   for (size_t i = 0; i < list.size(); ++i) {
     try {
-      TaxonomyOption option = read_option(list[i], files, years);
+      TaxonomyOption option = read_option(list[i], files, years, there);
       if (!known.emplace(option.folders.begin(), option.folders.end()).second) continue;
       option.id = options.size();
       options.push_back(std::move(option));

@@ -11,6 +11,7 @@
 #include "base/error.h"
 #include "json/record.h"
 #include "json/sentence.h"
+#include "sort/plan/folder_templates.h"
 
 namespace quorva {
 
@@ -33,7 +34,8 @@ class TaxonomyRejection : public Error {
 
 // The folders of the one tree in the reply, with one for all that fits no other. `files` is how many they
 // must hold; with 0 any tree is roomy enough. `years` is how many folders a date placeholder stands for.
-std::vector<std::string> parse_taxonomy_folders(std::string_view reply, uint64_t files, uint64_t years);
+std::vector<std::string> parse_taxonomy_folders(std::string_view reply, uint64_t files, uint64_t years,
+                                                const FoldersThere& there = {});
 
 // One of the trees among which the person chooses.
 struct TaxonomyOption {
@@ -46,7 +48,8 @@ struct TaxonomyOption {
   static const json::Record record;
 };
 // The good ones, each once; or the rejection of the first when there is none.
-std::vector<TaxonomyOption> parse_taxonomy_options(std::string_view reply, uint64_t files, uint64_t years);
+std::vector<TaxonomyOption> parse_taxonomy_options(std::string_view reply, uint64_t files, uint64_t years,
+                                                   const FoldersThere& there = {});
 
 // One that the program has drawn by itself. Throws TaxonomyRejection when it can't hold the files.
 TaxonomyOption fitting_tree(Sentence label, std::vector<std::string> folders, uint64_t files, uint64_t years);

@@ -65,7 +65,7 @@ class BatchPlanner {
         state_(state),
         models_(models),
         run_(run),
-        listed_(sort.folders ? sort.folders->folders : std::vector<std::string>()),
+        listed_(sort.folders.value_or(FolderConstraint())),
         existing_(sort.existing_folders.begin(), sort.existing_folders.end()),
         places_(sort),
         asked_form_(sort, models, run) {

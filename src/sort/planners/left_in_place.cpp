@@ -37,7 +37,10 @@ std::string evidence_of(const InputFile& file, const FilePromptContext* context)
 }  // namespace
 
 WhyItStays::WhyItStays(const SortToPlan& sort, std::span<const SortingPlan> plan)
-    : sort_(sort), required_(sort_requirements(sort.prompt)), customers_(sort.prompt) {
+    : sort_(sort),
+      required_(sort_requirements(sort.prompt)),
+      customers_(sort.prompt),
+      there_(sort.existing_folders) {
   for (const SortingPlan& row : plan) customers_.know(row.target_folder);
   for (const std::string& folder : sort.existing_folders) customers_.know(folder);
 }
@@ -49,7 +52,8 @@ std::optional<Sentence> WhyItStays::operator()(const SortingPlan& row, const Inp
   if (row.target_folder.empty()) return std::nullopt;
   if (row.target_folder == kTopFolder && required_.roots.empty()) return std::nullopt;
   // A wish such as "Clients/{Client}" is copied by small models as it stands.
-  if (path_has_blank(row.target_folder) || !meets_required_roots(required_, row.target_folder))
+  if (path_has_blank(there_.part_to_make(row.target_folder)) ||
+      !meets_required_roots(required_, row.target_folder))
     return kOtherRoots;
   if (is_photo_or_video_name(row.file)) return std::nullopt;
   const std::string evidence = evidence_of(file, context_of(file, sort_.contexts));

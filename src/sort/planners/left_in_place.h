@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "sort/plan/customers.h"
+#include "sort/plan/folder_templates.h"
 #include "sort/plan/plan.h"
 #include "sort/plan/requirements.h"
 #include "sort/planners/planner.h"
@@ -28,6 +29,7 @@ class WhyItStays {
   const SortToPlan& sort_;
   const SortRequirements required_;
   Customers customers_;
+  const FoldersThere there_;
 };
 
 bool is_photo_or_video_name(std::string_view file);

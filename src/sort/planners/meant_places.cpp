@@ -101,13 +101,13 @@ bool is_known_kind(std::string_view name) {
 
 MeantPlaces::MeantPlaces(const SortToPlan& sort, std::span<const InputFile> files,
                          std::span<const std::string> tree)
-    : root_(sorted_folder_of(sort.files)) {
+    : root_(sorted_folder_of(sort.files)), there_(sort.existing_folders) {
   for (const InputFile& file : files) files_.emplace(file.path(), &file);
   for (const std::string& folder : tree) known_.add(folder);
   for (const std::string& folder : sort.existing_folders) known_.add(folder);
   if (!sort.folders) return;
   list_ = &*sort.folders;
-  allowed_ = AllowedFolders(list_->folders);
+  allowed_ = AllowedFolders(*list_);
   known_.add(list_->fallback);
   for (const std::string& folder : list_->folders) {
     known_.add(folder);
@@ -142,7 +142,9 @@ std::optional<std::string> MeantPlaces::folder_of(std::string_view written, cons
     const bool is_there = known_.has(join(folder, name));
     const std::string_view plain = is_there ? std::string_view(name) : trim(without_dots_in_front(name));
     if (plain.empty()) continue;
-    folder = known_.as_known(join(folder, filled_in(plain, file)));
+    std::string path = join(folder, plain);
+    if (!there_.part_to_make(path).empty()) path = join(folder, filled_in(plain, file));
+    folder = known_.as_known(path);
   }
   const bool is_example = std::ranges::find(kExampleFolders, folder) != std::end(kExampleFolders);
   if (is_example && !known_.has(folder)) return std::nullopt;

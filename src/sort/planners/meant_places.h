@@ -14,6 +14,7 @@
 #include <vector>
 
 #include "sort/plan/allowed_folders.h"
+#include "sort/plan/folder_templates.h"
 #include "sort/plan/input_file.h"
 #include "sort/plan/known_folders.h"
 #include "sort/plan/plan.h"
@@ -41,6 +42,7 @@ class MeantPlaces {
   std::filesystem::path root_;
   std::unordered_map<std::string_view, const InputFile*> files_;  // By their paths.
   KnownFolders known_;
+  FoldersThere there_;
   // Of a sort that may use certain folders only:
   const FolderConstraint* list_ = nullptr;
   AllowedFolders allowed_{std::vector<std::string>()};

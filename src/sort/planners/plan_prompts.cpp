@@ -202,8 +202,13 @@ std::string folder_rules(const FolderConstraint& folders, const SortToPlan& sort
   std::string rules = fmt::format(kGivenFolders, lines_of(folders.folders, &folders, sort, batch));
   if (std::ranges::any_of(folders.folders, has_note)) rules += kFolderNotes;
   if (!folders.strict) rules += fmt::format(kFoldersBelow, folders.explicit_list ? "one level " : "");
-  if (std::ranges::any_of(folders.folders, path_has_template_segment)) rules += kYearFolders;
-  if (std::ranges::any_of(folders.folders, path_has_brace_segment)) rules += kNamedFolders;
+  const auto has_one = [&](bool (&is_one)(std::string_view)) {
+    return std::ranges::any_of(folders.folders, [&](const std::string& folder) {
+      return is_one(folders.there.part_to_make(folder));
+    });
+  };
+  if (has_one(path_has_template_segment)) rules += kYearFolders;
+  if (has_one(path_has_brace_segment)) rules += kNamedFolders;
   return rules += folders.fallback == kNoMatchingFolder ? std::string(kNoFallback)
                                                         : fmt::format(kFallback, folders.fallback);
 }
@@ -227,7 +232,7 @@ std::vector<std::string> known_folders(const PromptBatch& batch,
   if (!batch.existing_folders) return known;
   known.assign(batch.existing_folders->begin(), batch.existing_folders->end());
   if (!given) return known;
-  const AllowedFolders allowed(given->folders);
+  const AllowedFolders allowed(*given);
   std::erase_if(known, [&](const std::string& folder) {
     return std::ranges::find(given->folders, folder) != given->folders.end() ||
            !is_allowed_folder(folder, allowed, given->strict);

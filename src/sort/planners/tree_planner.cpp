@@ -51,7 +51,8 @@ Facts facts_of(const Folders& taxonomy) {
 
 Folders read_tree(const std::string& reply, const TaxonomyDesign& design, const Run& run) {
   try {
-    return parse_taxonomy_folders(reply, design.files_to_hold, design.years);
+    return parse_taxonomy_folders(reply, design.files_to_hold, design.years,
+                                  FoldersThere(design.existing_folders));
   } catch (const TaxonomyRejection& rejection) {
     log_warn("planned sort: taxonomy rejected ({}) for {} files", rejection.what(), design.corpus.file_count);
     Facts facts = facts_of(design);
@@ -101,6 +102,7 @@ FolderConstraint constraint_for_chunks(const SortToPlan& sort, const Folders& ta
   if (!sort.folders) {
     tree.fallback = catch_all_folder_of(taxonomy);
     tree.explicit_list = false;
+    tree.there = FoldersThere(sort.existing_folders);
   }
   if (required.review_root) tree.fallback = *required.review_root;
   return tree;

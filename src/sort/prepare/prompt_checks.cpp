@@ -188,7 +188,8 @@ std::optional<std::string> folder_for_copies(const SortScope& scope, std::string
   KnownFolders known;
   for (const std::string& folder : existing) known.add(folder);
   const std::string folder = known.as_known(plain_target_folder(trim(scope.copies_to.value_or(""))).native());
-  if (!names(wish, folder) || path_has_blank(normalize_folder_template(folder))) return std::nullopt;
+  if (!names(wish, folder) || path_has_blank(normalize_folder_template(folder, FoldersThere(existing))))
+    return std::nullopt;
   return folder;
 }
 

@@ -77,18 +77,22 @@ std::optional<FolderConstraint> constraint_of_request(const PreviewRequest& requ
                                .fallback = std::string(kNoMatchingFolder),
                                .notes = {},
                                .strict = true};
-  if (folders) list_existing_folders(*folders, existing);
+  if (!folders) return folders;
+  folders->there = FoldersThere(existing);
+  list_existing_folders(*folders, existing);
   return folders;
 }
 
-FolderConstraint constraint_of_taxonomy(const Folders& taxonomy, std::string_view prompt) {
+FolderConstraint constraint_of_taxonomy(const Folders& taxonomy, std::string_view prompt,
+                                        std::span<const std::string> existing) {
   Folders folders = folder_paths_with_ancestors(taxonomy);
   std::string fallback = sort_requirements(prompt).review_root.value_or(catch_all_folder_of(folders));
   return {.folders = std::move(folders),
           .fallback = std::move(fallback),
           .notes = {},
           .strict = false,
-          .explicit_list = false};
+          .explicit_list = false,
+          .there = FoldersThere(existing)};
 }
 
 }  // namespace quorva

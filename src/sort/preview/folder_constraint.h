@@ -18,6 +18,7 @@ std::optional<FolderConstraint> constraint_of_request(const PreviewRequest& requ
                                                       std::span<const std::string> existing = {});
 
 // A tree that a model has designed holds for the rest of its sort.
-FolderConstraint constraint_of_taxonomy(const std::vector<std::string>& taxonomy, std::string_view prompt);
+FolderConstraint constraint_of_taxonomy(const std::vector<std::string>& taxonomy, std::string_view prompt,
+                                        std::span<const std::string> existing);
 
 }  // namespace quorva

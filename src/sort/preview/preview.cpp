@@ -237,7 +237,7 @@ bool Preview::plan_tree_first(size_t batch_size) {
   auto& planned = std::get<PlannedSort>(outcome);
   state_ = std::move(planned.plan);
   if (planned.taxonomy_designed) {
-    sort_.folders = constraint_of_taxonomy(planned.taxonomy, sort_.prompt);
+    sort_.folders = constraint_of_taxonomy(planned.taxonomy, sort_.prompt, sort_.existing_folders);
     designed_tree_ = std::move(planned.taxonomy);
   }
   return true;

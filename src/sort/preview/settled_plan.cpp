@@ -107,6 +107,8 @@ class Settling {
     return Sentence(kLiesOutside, {{"folder", row.target_folder}});
   }
 
+  bool has_blank(std::string_view folder) const { return path_has_blank(there_.part_to_make(folder)); }
+
   bool stays_in_its_folder(const SortingPlan& row) const {
     const std::string_view own = file_of(row).relative_dir();
     return row.target_folder.empty() || same_name_ignoring_slashes(row.target_folder, own) ||
@@ -118,10 +120,9 @@ class Settling {
     const auto moving = std::ranges::stable_partition(
         rows_, [&](const SortingPlan& row) { return stays_in_its_folder(row); });
     const EnforcedFolders enforced = enforce_allowed_folders(std::span(moving), *sort_.folders);
-    leave([](const SortingPlan& row) {
-      return row.target_folder == kNoMatchingFolder || path_has_blank(row.target_folder)
-                 ? Reason(kNoFolderFits)
-                 : std::nullopt;
+    leave([&](const SortingPlan& row) {
+      return row.target_folder == kNoMatchingFolder || has_blank(row.target_folder) ? Reason(kNoFolderFits)
+                                                                                    : std::nullopt;
     });
     return enforced;
   }
@@ -169,7 +170,7 @@ class Settling {
   void finish_left() {
     const SortRequirements required = sort_requirements(sort_.prompt);
     const auto may_be_used = [&](const std::string& folder, std::string_view own) {
-      return !same_name_ignoring_slashes(folder, own) && !path_has_blank(folder) &&
+      return !same_name_ignoring_slashes(folder, own) && !has_blank(folder) &&
              meets_required_roots(required, folder) &&
              (!sort_.folders || is_allowed_folder(folder, allowed_, sort_.folders->strict));
     };
@@ -205,7 +206,8 @@ class Settling {
   }
 
   const SortToPlan& sort_;
-  const AllowedFolders allowed_{sort_.folders ? sort_.folders->folders : std::vector<std::string>()};
+  const AllowedFolders allowed_{sort_.folders.value_or(FolderConstraint())};
+  const FoldersThere there_{sort_.existing_folders};
   std::vector<SortingPlan> rows_;
   std::vector<LeftInPlaceItem> left_;
   const UnclearFiles unclear_;

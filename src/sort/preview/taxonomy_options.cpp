@@ -114,7 +114,8 @@ std::vector<TaxonomyOption> plan_sort_taxonomies(Database& db, LLMService& model
   const SteadyTime begin = steady_now();
   try {
     const LLMResponse answer = design.ask(models, run);
-    Options options = parse_taxonomy_options(answer.content, design.files_to_hold, design.years);
+    Options options = parse_taxonomy_options(answer.content, design.files_to_hold, design.years,
+                                             FoldersThere(design.existing_folders));
     keep_to_required_roots(options, sort_requirements(sort.prompt));
     tell_options(options, design, count, begin, run);
     return options;

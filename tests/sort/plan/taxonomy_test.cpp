@@ -35,6 +35,10 @@ TEST(TaxonomyTest, FoldersAreCleaned) {
               ElementsAre("A", "UNCATEGORIZED"));
   EXPECT_THAT(parse_taxonomy_folders(R"({"folders":["A","A/Uncategorized"]})", 0, 1),
               ElementsAre("A", "A/Uncategorized", "Uncategorized"));
+  const std::vector<std::string> there{"Taxes/Yy"};
+  EXPECT_THAT(
+      parse_taxonomy_folders(R"({"folders":["Taxes/Yy","Taxes/Yy/[yy]","Yy"]})", 0, 1, FoldersThere(there)),
+      ElementsAre("Taxes/Yy", "Taxes/Yy/YEAR", "YEAR", "Uncategorized"));
 }
 
 TEST(TaxonomyTest, ATreeThatCannotHoldTheFilesIsRefused) {

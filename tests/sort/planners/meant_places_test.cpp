@@ -64,6 +64,26 @@ TEST(MeantPlacesTest, AFolderIsTheOneThatTheModelMeant) {
   EXPECT_EQ(places.folder_of("Photos/YEAR", sort.files[1]), "Photos/YEAR");  // Nothing tells which.
 }
 
+TEST(MeantPlacesTest, AFolderThatIsThereIsNoPlaceholder) {
+  SortToPlan sort;
+  sort.files = {file_of("/home/t/in/a.txt", "1564833600")};
+  sort.existing_folders = {"Yy", "Photos/YYYY", "Photos/YYYY/MM", "{Client}", "Year"};
+  const std::pair<const char*, const char*> rows[] = {
+      {"Yy", "Yy"},
+      {"Yy/Letters", "Yy/Letters"},
+      {"photos/YYYY/", "Photos/YYYY"},
+      {"Photos/YYYY/MM", "Photos/YYYY/MM"},
+      {"Photos/YYYY/MM/YYYY", "Photos/YYYY/MM/2019"},
+      {"{Client}/YEAR", "{Client}/2019"},
+      {"YYYY", "2019"},
+      {"Yy/MM", "Yy/08"},
+      {"YEAR", "2019"},  // Models are told this one; "Year" would be the folder.
+      {"Year", "Year"},
+  };
+  for (const auto& [written, is] : rows)
+    EXPECT_EQ(MeantPlaces(sort).folder_of(written, sort.files[0]), is) << written;
+}
+
 TEST(MeantPlacesTest, AListedFolderIsKnownHoweverItIsWritten) {
   SortToPlan sort;
   sort.files = {file_of("/home/t/in/a.txt")};

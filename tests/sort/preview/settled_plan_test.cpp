@@ -8,6 +8,7 @@
 #include "sort/plan/folder_paths.h"
 #include "sort/plan/input_files.h"
 #include "sort/plan/reasons.h"
+#include "sort/preview/folder_constraint.h"
 #include "tests/sandbox.h"
 #include "tests/sort/input_file.h"
 
@@ -310,6 +311,20 @@ TEST(SettledPlanTest, AFileThatLiesWellIsNotMoved) {
     ASSERT_THAT(renamed.rows, SizeIs(1));
     if (is_filed) EXPECT_EQ(renamed.rows[0].target_folder + "/a.txt", file);
   }
+}
+
+// Also where only the folders that are there may be used.
+TEST(SettledPlanTest, AFolderThatIsThereNeedsNoDate) {
+  SortToPlan sort = sort_of({"a.txt", "b.txt", "c.txt", "Yy/d.txt"});
+  sort.existing_folders = {"MONTH", "Yy", "YYYY/{Client}"};
+  const PreviewRunState plan{.rows = {row("a.txt", "Yy"), row("b.txt", "YYYY/{Client}"),
+                                      row("c.txt", "MONTH"), row("Yy/d.txt", "Yy")}};
+  for (const bool is_listed : {false, true}) {
+    if (is_listed) sort.folders = constraint_of_request({.only_existing = true}, sort.existing_folders);
+    EXPECT_THAT(places(settle_plan(plan, sort).rows),
+                ElementsAre("a.txt > Yy", "b.txt > YYYY/{Client}", "c.txt > MONTH"));
+  }
+  EXPECT_THAT(settle_plan({.rows = {row("a.txt", "2024"), row("b.txt", "2024/Ann")}}, sort).rows, SizeIs(0));
 }
 
 // Replies as small models write them in six languages, and where a person reads that the files go. The others

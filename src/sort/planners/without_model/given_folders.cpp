@@ -33,30 +33,16 @@ bool has_word(const std::vector<std::string>& words, std::string_view wanted) {
   });
 }
 
-// "Photos/YEAR" is "Photos/2019" for a file of that year. Nothing when the file doesn't tell what is missing:
-// neither a client nor a date is ever guessed.
-std::optional<std::string> fill_in(std::string_view folder, const FileToPlace& file) {
-  if (path_has_brace_segment(folder)) return std::nullopt;
-  if (path_has_template_segment(folder) && file.date.empty()) return std::nullopt;
-  const std::string year = file.year(), month = file.month();
-  std::vector<std::string_view> names = split(folder, '/');
-  for (std::string_view& name : names) {
-    if (!is_template_segment(name)) continue;
-    const bool is_month = name.find_first_of("mM") != std::string_view::npos;
-    if (is_month && month == year) return std::nullopt;
-    name = is_month ? month : year;
-  }
-  return join_segments(names);
-}
-
 }  // namespace
 
 GivenFolders::GivenFolders(const FolderConstraint& given)
-    : allowed_(given.folders), fallback_(given.fallback) {
+    : allowed_(given), there_(given.there), fallback_(given.fallback) {
   for (const std::string& path : given.folders) {
     Folder folder{path, {}, {}};
+    const std::string_view to_make = there_.part_to_make(path);
     for (const std::string_view name : folder_segments(path)) {
-      if (is_template_segment(name)) continue;
+      const bool is_there = name.data() < to_make.data();
+      if (!is_there && is_template_segment(name)) continue;
       folder.kind = kind_meant_by(name);
       std::ranges::move(name_words(name), std::back_inserter(folder.words));
     }
@@ -76,8 +62,8 @@ Place GivenFolders::place_of(const FileToPlace& file) const {
         std::ranges::all_of(folder.words, [&](const auto& word) { return has_word(words, word); });
     return fits ? folder.words.size() : 0;
   };
-  const auto by_date = [](const Folder& folder) {
-    return folder.words.empty() && path_has_template_segment(folder.path);
+  const auto by_date = [&](const Folder& folder) {
+    return folder.words.empty() && path_has_template_segment(there_.part_to_make(folder.path));
   };
 
   if (file.kind != FileKind::kOther) {
@@ -86,6 +72,23 @@ Place GivenFolders::place_of(const FileToPlace& file) const {
   if (auto path = find_best(file, by_name)) return {*path, kNameSaysSo};
   if (auto path = find_best(file, by_date)) return {*path, why_by_type(file.name, file.year())};
   return {fill_in(fallback_, file).value_or(""), Sentence(kNoFolderFits)};
+}
+
+// "Photos/YEAR" is "Photos/2019" for a file of that year. Nothing when the file doesn't tell what is missing:
+// neither a client nor a date is ever guessed.
+std::optional<std::string> GivenFolders::fill_in(std::string_view folder, const FileToPlace& file) const {
+  const std::string_view to_make = there_.part_to_make(folder);
+  if (path_has_brace_segment(to_make)) return std::nullopt;
+  if (path_has_template_segment(to_make) && file.date.empty()) return std::nullopt;
+  const std::string year = file.year(), month = file.month();
+  std::vector<std::string_view> names = split(to_make, '/');
+  for (std::string_view& name : names) {
+    if (!is_template_segment(name)) continue;
+    const bool is_month = name.find_first_of("mM") != std::string_view::npos;
+    if (is_month && month == year) return std::nullopt;
+    name = is_month ? month : year;
+  }
+  return std::string(folder.substr(0, folder.size() - to_make.size())) + join_segments(names);
 }
 
 // The one folder that fits best. Nothing when two are equally good.

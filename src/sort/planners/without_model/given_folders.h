@@ -25,10 +25,12 @@ class GivenFolders {
     std::vector<std::string> words;  // Of its names. Those that stand for a date have none.
   };
   bool is_at_home(const FileToPlace& file) const;
+  std::optional<std::string> fill_in(std::string_view folder, const FileToPlace& file) const;
   template <class Score>
   std::optional<std::string> find_best(const FileToPlace& file, Score score_of) const;
 
   const AllowedFolders allowed_;
+  const FoldersThere there_;
   const std::string fallback_;
   std::vector<Folder> folders_;
 };

@@ -340,6 +340,11 @@ TEST(PlanWithoutModelTest, GivenFoldersAreKeptTo) {
     question.give_folders(folders, folders.back());
     EXPECT_THAT(question.places(), ElementsAre(place));
   }
+  Question question;
+  question.add("a.jpg");
+  question.give_folders({"YYYY", "Junk"}, "Junk");
+  question.sort.folders->there = FoldersThere(question.sort.folders->folders);
+  EXPECT_THAT(question.places(), ElementsAre("a.jpg > Junk")) << "It is a folder's name.";
 }
 
 TEST(PlanWithoutModelTest, OnlyNamesThatSayNothingGetADate) {
