@@ -185,6 +185,47 @@ function withArrows(text: string, tokens: readonly Token[]): Token[] {
   return whole;
 }
 
+const kWhose = /^(?:of|de[lrs]?|du|d'|ihre[rs]|seine[rs]|의|的)$/i;
+const kHaving = /^(?:with|ha(?:ve|s|ving)|contain(?:s|ing)?|mit|con|tengan?|tienen?|avec|qui)(?!\p{L})/iu;
+
+// "By the first letter of their names", "one folder per name": such names tell where files go, and nobody wants others.
+function withNamesToSortBy(tokens: readonly Token[]): readonly Token[] {
+  const isToSortBy = (place: number) =>
+    isBehindBy(tokens, place) || isBeforeBy(tokens, place) || tellsFiles(tokens, place);
+  return tokens.map((token, place) =>
+    token.parts.has("names") && isToSortBy(place) ? { ...token, parts: new Set(["topic"]) } : token,
+  );
+}
+
+const isThing = (token: Token) => isUnknown(token) || isAny(token, [...kNouns, ...kCriteria, "files"]);
+
+// But not "by year with clearer names", nor "give each file a name".
+function isBehindBy(tokens: readonly Token[], place: number): boolean {
+  const isBy = (token: Token, at: number) =>
+    token.parts.has("by") && !(kEach.test(token.text) && tokens[at + 1]?.parts.has("files"));
+  const by = tokens.slice(0, place).findLastIndex(isBy);
+  const between = tokens.slice(by + 1, place);
+  if (by < 0 || isHangul(tokens[by]!.text) || between.some((token) => isAny(token, kActions))) return false;
+  if (between.at(-1)?.parts.has("and")) return true; // "By type, year and name"
+  const thing = between.findIndex(isThing);
+  const next = thing < 0 ? undefined : between.slice(thing).find((token) => !isThing(token));
+  return !next || kWhose.test(next.text) || isAny(next, ["in", "from"]);
+}
+
+// 이름의 첫 글자별로, but not 이름을 날짜별로
+function isBeforeBy(tokens: readonly Token[], place: number): boolean {
+  const next = tokens.slice(place + 1).find((token) => !isThing(token) && !kWhose.test(token.text));
+  return next !== undefined && next.parts.has("by") && isHangul(next.text);
+}
+
+// "Everything with Rome in its name", but not "with the date in the names"
+function tellsFiles(tokens: readonly Token[], place: number): boolean {
+  const inside = tokens.slice(0, place).findLastIndex(({ parts }) => !parts.has("small"));
+  const having = tokens.slice(0, inside + 1).findLastIndex(({ text }) => kHaving.test(text));
+  const isWish = (token: Token) => token.sign || isAny(token, [...kActions, "and", "date"]);
+  return having >= 0 && tokens[inside]!.parts.has("in") && !tokens.slice(having, inside).some(isWish);
+}
+
 interface Mention {
   hint: string;
   said: string | undefined;
@@ -629,5 +670,5 @@ export function utteranceOf(message: string, situation: Situation): Utterance {
   const folders = foldersIn(text, situation.folderNames ?? [], words, tables[readings.indexOf(words)]!);
   const tokens = folders.length > 0 ? tokensOf(text, tables[readings.indexOf(words)]!, folders) : words;
   const named = withFolders(text, withLongNames(text, withNewName(withArrows(text, tokens))));
-  return new Utterance(text, withOuter(text, named), situation);
+  return new Utterance(text, withNamesToSortBy(withOuter(text, named)), situation);
 }

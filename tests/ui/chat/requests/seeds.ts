@@ -8,6 +8,8 @@ export interface Seeds {
   sort: [told: string, asked: string][]; // With {folder} and {by}.
   copies: [told: string, asked: string][]; // With {in}.
   naming: [told: string, asked: string][]; // New names for {files}.
+  byNames: string[]; // Names tell where files go, and stay.
+  sortAndName: string[];
   folders: [what: string, where: string, hint: string][];
   named: [what: string, where: string]; // A folder {odd}, which may be called like any word.
   bare: [names: string[], frames: string[]]; // A folder whose words are all known, without "the folder" before it.
@@ -54,6 +56,22 @@ export const seeds: Record<Locale, Seeds> = {
       ["rename {files} with the date", "rename {files} with the date"],
       ["give {files} better names", "give {files} better names"],
     ],
+    byNames: [
+      "one folder per name",
+      "each file by the topic of its name",
+      "put files with the same name together",
+      "files whose names start with A go into a folder of their own",
+      "put everything with Rome in its name into a folder of its own",
+      "sort by type, year and name",
+      "use a folder for each name",
+    ],
+    sortAndName: [
+      "sort by type and give the files better names",
+      "sort by year with clearer names",
+      "tidy up and put the date in front of the names",
+      "sort by client, and shorten the names",
+      "sort everything by year. The names should be clear",
+    ],
     folders: [
       ["my downloads", "in my downloads", "Downloads"],
       ["the desktop", "on my desktop", "Desktop"],
@@ -92,7 +110,15 @@ export const seeds: Record<Locale, Seeds> = {
       type: ["by type", "by file type"],
       year: ["by year"],
       month: ["by month"],
-      topic: ["by client", "by supplier", "by song"],
+      topic: [
+        "by client",
+        "by supplier",
+        "by song",
+        "by name",
+        "by the first letter of their names",
+        "by the topic of its name",
+        "according to their file names",
+      ],
     },
     how: [
       "sort these by {kind}",
@@ -181,6 +207,20 @@ export const seeds: Record<Locale, Seeds> = {
       ["benenne {files} nach Datum um", "{files} nach Datum umbenennen"],
       ["schreib das Datum in die Namen, und zwar für {files}", "{files} mit dem Datum umbenennen"],
     ],
+    byNames: [
+      "ein Ordner je Name",
+      "jede Datei nach dem Thema in ihrem Namen",
+      "pack Dateien mit dem gleichen Namen zusammen",
+      "alles mit Rom im Namen in einen eigenen Ordner",
+      "Dateien, deren Name mit A beginnt, in einen eigenen Ordner",
+      "sortiere nach Typ, Jahr und Name",
+    ],
+    sortAndName: [
+      "sortiere nach Typ und gib den Dateien bessere Namen",
+      "sortiere nach Jahr, mit klaren Namen",
+      "räum auf und schreib das Datum in die Namen",
+      "sortiere nach Kunde und kürze die Namen",
+    ],
     folders: [
       ["meine Downloads", "in meinen Downloads", "Downloads"],
       ["den Schreibtisch", "auf dem Schreibtisch", "Desktop"],
@@ -217,7 +257,15 @@ export const seeds: Record<Locale, Seeds> = {
       type: ["nach Typ", "nach Dateityp"],
       year: ["nach Jahr", "nach Jahren"],
       month: ["nach Monat"],
-      topic: ["nach Kunde", "nach Lieferant", "nach Lied"],
+      topic: [
+        "nach Kunde",
+        "nach Lieferant",
+        "nach Lied",
+        "nach Namen",
+        "nach dem Namen des Kunden",
+        "nach dem ersten Buchstaben der Namen",
+        "anhand der Dateinamen",
+      ],
     },
     how: ["sortier die nach {kind}", "bitte alles nach {kind} ordnen", "gruppiere diese Dateien nach {kind}"],
     these: ["sortier diese {kind} nach Jahr", "ordne das hier, {kind} zuerst"],
@@ -308,6 +356,20 @@ export const seeds: Record<Locale, Seeds> = {
       ["renombra {files} con la fecha", "renombrar {files} con la fecha"],
       ["cambia el nombre de {files}", "cambiar el nombre de {files}"],
     ],
+    byNames: [
+      "una carpeta por nombre",
+      "cada archivo según el tema de su nombre",
+      "junta los archivos con el mismo nombre",
+      "pon todo lo que tenga Roma en el nombre en su propia carpeta",
+      "los archivos cuyo nombre empieza por A en una carpeta aparte",
+      "ordena por tipo, año y nombre",
+    ],
+    sortAndName: [
+      "ordena por tipo y pon nombres más claros",
+      "ordena por año, con mejores nombres",
+      "ordena todo y añade la fecha a los nombres",
+      "ordena por cliente y acorta los nombres",
+    ],
     folders: [
       ["mis descargas", "en mis descargas", "Downloads"],
       ["el escritorio", "en el escritorio", "Desktop"],
@@ -338,7 +400,15 @@ export const seeds: Record<Locale, Seeds> = {
       type: ["por tipo", "por tipo de archivo"],
       year: ["por año", "por años"],
       month: ["por mes"],
-      topic: ["por cliente", "por proveedor", "por canción"],
+      topic: [
+        "por cliente",
+        "por proveedor",
+        "por canción",
+        "por nombre",
+        "por la primera letra de su nombre",
+        "según el nombre del cliente",
+        "según los nombres de los archivos",
+      ],
     },
     how: ["ordena estos por {kind}", "agrupa todo por {kind}", "organiza los archivos por {kind}, por favor"],
     these: ["ordena estas {kind} por año", "ordena esto, {kind} primero", "ordena esto en {kind} y lo demás"],
@@ -426,6 +496,19 @@ export const seeds: Record<Locale, Seeds> = {
       ["renomme {files} avec la date", "renommer {files} avec la date"],
       ["change le nom des fichiers pour {files}", "changer le nom des fichiers pour {files}"],
     ],
+    byNames: [
+      "un dossier par nom",
+      "chaque fichier selon le sujet de son nom",
+      "mets ensemble les fichiers du même nom",
+      "mets tout ce qui a Rome dans son nom dans un dossier à part",
+      "trie par type, année et nom",
+    ],
+    sortAndName: [
+      "trie par type et donne de meilleurs noms aux fichiers",
+      "trie par année, avec des noms plus clairs",
+      "range tout et ajoute la date aux noms",
+      "trie par client et raccourcis les noms",
+    ],
     folders: [
       ["mes téléchargements", "dans mes téléchargements", "Downloads"],
       ["le bureau", "sur mon bureau", "Desktop"],
@@ -461,7 +544,15 @@ export const seeds: Record<Locale, Seeds> = {
       type: ["par type", "par type de fichier"],
       year: ["par année", "par an"],
       month: ["par mois"],
-      topic: ["par client", "par fournisseur", "par chanson"],
+      topic: [
+        "par client",
+        "par fournisseur",
+        "par chanson",
+        "par nom",
+        "par la première lettre de leur nom",
+        "selon le nom du client",
+        "d'après les noms de fichiers",
+      ],
     },
     how: ["trie-les par {kind}", "range tout par {kind}", "classe ces fichiers par {kind}, merci"],
     these: ["trie ces {kind} par année", "range ça, les {kind} d'abord", "trie ça en {kind} et le reste"],
@@ -548,6 +639,17 @@ export const seeds: Record<Locale, Seeds> = {
       ["{files} 이름에 날짜를 넣어", "{files} 이름에 날짜를 넣어"],
       ["{files} 이름을 바꿔", "{files} 이름을 바꿔"],
     ],
+    byNames: [
+      "이름마다 폴더 하나씩 만들어 줘",
+      "각 파일을 이름의 주제별로 정리해 줘",
+      "이름이 같은 파일끼리 모아 줘",
+      "이름에 로마가 들어간 파일은 따로 모아 줘",
+    ],
+    sortAndName: [
+      "종류별로 정리하고 이름을 알기 쉽게 바꿔 줘",
+      "연도별로 정리하고 이름에 날짜를 넣어 줘",
+      "더 좋은 이름으로 종류별로 정리해 줘",
+    ],
     folders: [
       ["다운로드를", "다운로드에", "Downloads"],
       ["바탕화면을", "바탕화면에", "Desktop"],
@@ -570,7 +672,15 @@ export const seeds: Record<Locale, Seeds> = {
       type: ["종류별로", "파일 형식별로"],
       year: ["연도별로"],
       month: ["월별로"],
-      topic: ["고객별로", "업체별로", "노래별로"],
+      topic: [
+        "고객별로",
+        "업체별로",
+        "노래별로",
+        "이름별로",
+        "이름의 첫 글자별로",
+        "고객 이름에 따라",
+        "파일 이름 순으로",
+      ],
     },
     how: ["이것들을 {kind}별로 정리해 줘", "파일을 {kind}별로 나눠 줘", "{kind} 기준으로 분류해"],
     these: ["이 {kind} 연도별로 정리해 줘", "이것들 정리해 줘, {kind} 먼저"],
@@ -627,6 +737,18 @@ export const seeds: Record<Locale, Seeds> = {
       ["用日期重命名{files}", "用日期重命名{files}"],
       ["给{files}改个名字", "给{files}改个名字"],
     ],
+    byNames: [
+      "每个名字一个文件夹",
+      "每个文件按名字的主题分类",
+      "把名字相同的文件放在一起",
+      "把名字里有罗马的文件放到单独的文件夹",
+      "按文件命名规则分类",
+    ],
+    sortAndName: [
+      "按类型整理，并给文件起个好名字",
+      "按年份整理并在文件名中加上日期",
+      "按类型整理，名字要清楚",
+    ],
     folders: [
       ["下载文件夹", "下载文件夹里", "Downloads"],
       ["桌面", "桌面上", "Desktop"],
@@ -649,7 +771,7 @@ export const seeds: Record<Locale, Seeds> = {
       type: ["按类型", "按文件类型"],
       year: ["按年份", "按年"],
       month: ["按月份"],
-      topic: ["按客户", "按供应商", "按歌曲"],
+      topic: ["按客户", "按供应商", "按歌曲", "按名称", "按名字的首字母", "根据客户的名字", "按照文件名"],
     },
     how: ["把这些按{kind}整理", "按照{kind}分类", "根据{kind}整理一下文件"],
     these: ["按年份整理这些{kind}", "把这些整理一下，先整理{kind}"],
@@ -696,6 +818,14 @@ export const seeds: Record<Locale, Seeds> = {
       ["用日期重新命名{files}", "用日期重新命名{files}"],
       ["幫{files}改個名字", "幫{files}改個名字"],
     ],
+    byNames: [
+      "每個名字一個資料夾",
+      "每個檔案按名字的主題分類",
+      "把名字相同的檔案放在一起",
+      "把檔名裡有羅馬的檔案放到單獨的資料夾",
+      "按檔案命名規則分類",
+    ],
+    sortAndName: ["按類型整理，並幫檔案取個好名字", "按年份整理並在檔名中加上日期", "按類型整理，名字要清楚"],
     folders: [
       ["下載資料夾", "下載資料夾裡", "Downloads"],
       ["桌面", "桌面上", "Desktop"],
@@ -718,7 +848,7 @@ export const seeds: Record<Locale, Seeds> = {
       type: ["依類型", "按檔案類型"],
       year: ["依年份", "按年"],
       month: ["依月份"],
-      topic: ["依客戶", "依供應商", "依歌曲"],
+      topic: ["依客戶", "依供應商", "依歌曲", "按名稱", "按名字的首字母", "根據客戶的名字", "按照檔名"],
     },
     how: ["把這些依{kind}整理", "按照{kind}分類", "根據{kind}整理一下檔案"],
     these: ["依年份整理這些{kind}", "把這些整理一下，先整理{kind}"],

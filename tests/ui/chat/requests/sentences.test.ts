@@ -15,16 +15,22 @@ test.each(locales.map(({ code }) => code))(
   async (language) => {
     await loadWords(language);
     for (const seed of seeds) {
-      for (const { text, situation, meaning, media, isElsewhere } of chat(new Dice(seed), language)) {
+      for (const { text, situation, meaning, media, renames, isElsewhere } of chat(
+        new Dice(seed),
+        language,
+      )) {
+        const wish = readWish(text, situation);
         const read = {
           seed,
           text,
           folderHint: undefined,
-          ...readWish(text, situation),
+          renames: wish.options?.rename ?? false,
+          ...wish,
           ...(media && readNaming(text, "", language)),
         };
         const elsewhere = isElsewhere && { folderHint: expect.any(String) };
-        expect(read).toMatchObject({ seed, text, ...meaning, ...(media && { media }), ...elsewhere });
+        const more = { ...(media && { media }), ...(renames !== undefined && { renames }) };
+        expect(read).toMatchObject({ seed, text, ...meaning, ...more, ...elsewhere });
       }
     }
   },

@@ -16,6 +16,7 @@ export interface Said {
   meaning: Partial<ChatIntent>;
   isElsewhere?: boolean; // In a folder that Quorva hasn't met.
   media?: "photo" | "video"; // Of new names.
+  renames?: boolean; // Files get new names.
   by?: Criterion | undefined; // Of a sort. Without one it asks for nothing in particular.
   isForPages?: boolean; // It is about finding the folder, which the core is told.
 }
@@ -62,6 +63,8 @@ const kWishes = [
   "these",
   "copies",
   "naming",
+  "byNames",
+  "sortAndName",
   "find",
   "undo",
   "rule",
@@ -131,7 +134,8 @@ function sentence(dice: Dice, language: Locale, situation: Situation): Said {
       parts,
       style,
     );
-    if (wish === "naming") return { text, situation, media, meaning: { intent: "rename", isPlain: true } };
+    if (wish === "naming")
+      return { text, situation, media, renames: true, meaning: { intent: "rename", isPlain: true } };
     const isFixed = [...kStandard, ...situation.folderNames!].includes(hint) || hint.startsWith("~");
     const folderHint = isFixed ? hint : style(hint);
     const meaning = {
@@ -141,7 +145,7 @@ function sentence(dice: Dice, language: Locale, situation: Situation): Said {
       folderPlace: false,
       onlyCopies: wish === "copies",
     } as const;
-    return { text, situation, meaning, by: criterion };
+    return { text, situation, meaning, renames: false, by: criterion };
   }
   if (wish === "bare" || wish === "inside") {
     const [outer, inner, inside] = words.inside;
@@ -166,6 +170,11 @@ function sentence(dice: Dice, language: Locale, situation: Situation): Said {
     const text = said(dice, words, dice.pick(words[wish]), { kind }, style);
     situation.isInFolder ||= wish === "these" || dice.roll() < 0.5;
     return { text, situation, meaning: { intent: "sort", folderHint: undefined } };
+  }
+  if (wish === "byNames" || wish === "sortAndName") {
+    const text = said(dice, words, dice.pick(words[wish]), {}, style);
+    situation.isInFolder = true;
+    return { text, situation, renames: wish === "sortAndName", meaning: { intent: "sort" } };
   }
   if (wish === "unknown") {
     const isAsked = dice.roll() < 0.4;
