@@ -39,7 +39,7 @@ scope.copies_to: the folder that the request names for duplicates, else null.
 
 in_subfolders: true when files that lie in a subfolder now are meant, too: the request names them ("what is in Scans"), or says to leave one subfolder alone, which means the others. A subfolder into which files shall go is not enough.
 
-new_names: true when the request asks for other file names, in whatever words ("clearer names", "put the date in front"). Names of folders are none.
+new_names: true when the request asks for other file names, in whatever words ("clearer names", "put the date in front"). Names of folders are none, and to sort by what names say ("by the first letter of their names") asks for none.
 
 remove_emptied: true when folders that this leaves empty shall go: several become one, others take their place, or no subfolders are wanted.
 

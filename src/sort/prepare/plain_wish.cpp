@@ -330,23 +330,6 @@ std::optional<PlainWish> read_wish(std::string_view prompt, std::string_view sor
   return wish;
 }
 
-bool speaks_of_names(std::string_view wish) {
-  const std::string text = as_typed(wish);
-  return std::ranges::any_of(all_words(), [&](const Words& words) {
-    const Tables tables{&words, &english_words()};
-    std::string_view rest = text;
-    while (!rest.empty()) {
-      const auto [length, parts] = known_at_start_of(rest, tables);
-      if (have_common(parts, {"rename", "names"})) return true;
-      rest.remove_prefix(length);
-      const bool is_in_word = length == 0 && kInWord->matches(rest);
-      if (length == 0) take_character(rest);
-      while (is_in_word && kInWord->matches(rest)) take_character(rest);
-    }
-    return false;
-  });
-}
-
 bool are_of_few_days(std::span<const std::string_view> times, size_t files) {
   constexpr int64_t kDay = 24 * 60 * 60;
   constexpr size_t kFewDays = 5, kFewFiles = 2;

@@ -38,9 +38,6 @@ struct PlainWish {
 std::optional<PlainWish> read_wish(std::string_view prompt, std::string_view sorted_folder,
                                    std::optional<FileKind> of_all_files = std::nullopt);
 
-// "Give them better names": where no model has said whether new ones are wanted.
-bool speaks_of_names(std::string_view wish);
-
 // Whether most of the files were changed on a few days, several on each, as copies and scans are. That tells
 // no dates, and what is in them may. `times` are theirs, in Unix seconds; `files` is how many there are, also
 // with other dates.

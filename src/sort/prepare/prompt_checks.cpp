@@ -312,7 +312,6 @@ SortPreflightResult analyze_sort_settings(LLMService& models, Files files, std::
   // Some leave these answers out.
   settings.only_existing =
       kNoNewFolders->matches(prompt) || settings.only_existing.value_or(kExistingFolders->matches(prompt));
-  if (!settings.new_names) settings.new_names = without_model::speaks_of_names(prompt);
   if (settings.scope) {
     const std::vector<std::string> existing = folders_in(choices.sorted_folder);
     settings.scope->from = meant_subfolders(*settings.scope, prompt, existing);

@@ -74,7 +74,7 @@ struct SortPreflightResult {
   std::optional<std::string> summary;
   std::optional<SortScope> scope;
   bool in_subfolders = false;         // It is about files that lie in some.
-  std::optional<bool> new_names;      // The wish asks for them.
+  std::optional<bool> new_names;      // The wish asks for them. Some models don't say: then pages read it.
   bool remove_emptied = false;        // Folders that the sort leaves empty shall go.
   std::optional<bool> only_existing;  // No new folders are wanted.
   bool by_facts = false;              // Types and dates decide: no model is needed for the plan.

@@ -166,15 +166,15 @@ TEST_F(PromptChecksTest, OfAnArchiveOnlyTheUpperFoldersAreTold) {
 
 TEST_F(PromptChecksTest, SettingsThatCannotBeReadAreThoseOfMostWishes) {
   const char* const nothing =
-      R"({"content_depth":{"level":"none","confidence":"low","reason":""},"metadata_signals":[],"summary":null,"scope":null,"in_subfolders":false,"new_names":false,"remove_emptied":false,"only_existing":false,"by_facts":false})";
+      R"({"content_depth":{"level":"none","confidence":"low","reason":""},"metadata_signals":[],"summary":null,"scope":null,"in_subfolders":false,"new_names":null,"remove_emptied":false,"only_existing":false,"by_facts":false})";
   const std::string depth = R"({"content_depth": {"level": "deep", "confidence": "high", "reason": "why"})";
   const std::string read_depth = R"({"content_depth":{"level":"deep","confidence":"high","reason":"why"},)";
   const std::string signals =
       read_depth +
-      R"("metadata_signals":[{"signal":"size","reason":"big"}],"summary":null,"scope":null,"in_subfolders":false,"new_names":false,"remove_emptied":false,"only_existing":false,"by_facts":false})";
+      R"("metadata_signals":[{"signal":"size","reason":"big"}],"summary":null,"scope":null,"in_subfolders":false,"new_names":null,"remove_emptied":false,"only_existing":false,"by_facts":false})";
   const std::string read_alone =
       read_depth +
-      R"("metadata_signals":[],"summary":null,"scope":null,"in_subfolders":false,"new_names":false,"remove_emptied":false,"only_existing":false,"by_facts":false})";
+      R"("metadata_signals":[],"summary":null,"scope":null,"in_subfolders":false,"new_names":null,"remove_emptied":false,"only_existing":false,"by_facts":false})";
   const Reply replies[] = {
       {"```json\n" + depth + R"(, "metadata_signals": [["size", "big"]]}```)", signals.c_str()},
       {depth + "}", read_alone.c_str()},
@@ -186,27 +186,6 @@ TEST_F(PromptChecksTest, SettingsThatCannotBeReadAreThoseOfMostWishes) {
   for (const auto& [said, understood] : replies) {
     answer(said);
     EXPECT_EQ(json::to_json_string(analyze_sort_settings(models, {}, "", {}, {})), understood) << said;
-  }
-}
-
-TEST_F(PromptChecksTest, TheWordsTellOfNewNamesWhereTheModelDoesNot) {
-  const struct {
-    const char* wish;
-    bool asks;
-  } cases[] = {
-      {"Give these files better names but don’t move them", true},
-      {"Bitte die Scans umbenennen, aber nicht verschieben", true},
-      {"Ponles nombres claros", true},
-      {"给这些照片改个名字", true},
-      {"File the invoices by customer", false},
-      {"Sort by name", false},
-      {"Ordne alles, was angenommen wurde", false},
-  };
-  for (const auto& [wish, asks] : cases) {
-    answer(R"({"content_depth":{"level":"full","confidence":"high"}})");
-    EXPECT_EQ(analyze_sort_settings(models, {}, wish, {}, {}).new_names, asks) << wish;
-    answer(R"({"content_depth":{},"new_names":false})");
-    EXPECT_EQ(analyze_sort_settings(models, {}, wish, {}, {}).new_names, false) << wish;
   }
 }
 

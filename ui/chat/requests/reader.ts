@@ -4,7 +4,8 @@
 //
 //   readWish("Where is my lease?")        { intent: "find", term: "lease", isPlain: true, … }
 //   readWish("Sort my downloads by year") { intent: "sort", folderHint: "Downloads", isPlain: true, … }
-import type { Locale } from "../../text/form/locales";
+import { locales, type Locale } from "../../text/form/locales";
+import { locale } from "../../text/language.svelte";
 import type { DateSource, SortOptions } from "../model/blocks";
 import {
   isAny,
@@ -23,7 +24,7 @@ import {
 } from "./parts";
 import { utteranceOf, type NamedFolder, type Situation, type Utterance } from "./sentence";
 import { topicOf, type Topic } from "./questions";
-import { isHangul, isUnknown, knownLanguages, kStandardFolders, type Token } from "./words";
+import { isHangul, isUnknown, knownLanguages, kStandardFolders, loadWords, type Token } from "./words";
 
 export type Media = "photo" | "video" | "both";
 
@@ -302,4 +303,17 @@ export function readNaming(wish: string, folderName?: string, language?: Locale)
     dateSource,
     onlyDates: sentence.has(...kDates) && sentence.isOnly(kInDates),
   };
+}
+
+// Whether a wish asks for new names, of some files at least, where no model has said. It may be in another language than
+// the window.
+export async function wantsNewNames(wish: string, folderName: string): Promise<boolean> {
+  const languages = [locale.current, ...locales.map(({ code }) => code)];
+  await Promise.all(languages.map(loadWords));
+  const readings = languages.map((language) => {
+    const sentence = utteranceOf(wish, { language, folderName, folderNames: [folderName], isInFolder: true });
+    return { sentence, unknown: sentence.tokens.filter(isUnknown).flatMap(({ text }) => [...text]).length };
+  });
+  const { sentence } = readings.reduce((best, other) => (other.unknown < best.unknown ? other : best));
+  return sentence.has("rename", "names") || sentence.addsDate();
 }

@@ -1,6 +1,6 @@
 import { readFileSync } from "node:fs";
 import { beforeAll, expect, test } from "vitest";
-import { readWish, readNaming, type ChatIntent } from "../../../../ui/chat/requests/reader";
+import { readWish, readNaming, wantsNewNames, type ChatIntent } from "../../../../ui/chat/requests/reader";
 import { loadWords } from "../../../../ui/chat/requests/words";
 import { locales, type Locale } from "../../../../ui/text/form/locales";
 import { englishTexts } from "../../../../ui/text/tables";
@@ -34,6 +34,34 @@ test.each(locales.map(({ code }) => code))("in %s, what the chat offers does wha
 
   const renaming = readNaming(texts["chatHome.ui.home.try.renamePhotos"]!, "Downloads", language);
   expect(renaming).toMatchObject({ media: "photo", dateSource: "taken", onlyDates: true });
+});
+
+// In an English window.
+test.each<[Locale, wants: string[], wantsNone: string[]]>([
+  [
+    "en",
+    ["Give these files better names but don’t move them", "By client. Tidy up the names, too"],
+    ["File the invoices by customer", "Each file by the topic of its name", "By year, and keep the names"],
+  ],
+  [
+    "de",
+    ["Bitte die Scans umbenennen, aber nicht verschieben", "Nach Kunde, mit dem Datum im Namen"],
+    ["Ordne alles, was angenommen wurde", "Nach dem Namen des Kunden", "Nach Jahr, aber nichts umbenennen"],
+  ],
+  ["es", ["Ponles nombres claros"], ["Según el nombre del cliente"]],
+  ["fr", ["Par client, avec des noms plus clairs"], ["Un dossier par nom"]],
+  ["ko", ["이름을 알기 쉽게 바꿔 줘"], ["이름의 첫 글자별로 정리해 줘"]],
+  ["zh-CN", ["给这些照片改个名字"], ["按名字的首字母整理"]],
+  ["zh-TW", ["幫這些照片改個名字"], ["按名字的首字母整理"]],
+])("in %s, a wish for a sort says whether it asks for new names", async (language, wants, wantsNone) => {
+  const texts = textsOf(language);
+  const offered = Object.keys(texts).filter((key) => key.startsWith("sort.quickPrompt.wish."));
+  const [renaming, others] = [true, false].map((renames) =>
+    offered.filter((key) => key.endsWith(".renameByContent") === renames).map((key) => texts[key]!),
+  );
+  const all = [...wants, ...renaming!, ...wantsNone, ...others!];
+  const read = await Promise.all(all.map((wish) => wantsNewNames(wish, "Downloads")));
+  expect(all.filter((_, place) => read[place])).toEqual([...wants, ...renaming!]);
 });
 
 const kAsked = ["abilities", "privacy", "rules", "undo", "price", "deletes", "abilities"];

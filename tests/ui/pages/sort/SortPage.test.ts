@@ -232,6 +232,31 @@ test("what a wish needs is settled by its check: files are read, and get new nam
   );
 });
 
+test.each([
+  ["Each file by the topic of its name", null],
+  ["By topic, with clearer names", true],
+])(
+  "where the check doesn't say, %j tells by itself whether files get new names",
+  async (wish, renameFiles) => {
+    const { calls } = startCore({
+      ...core,
+      validate_sort_prompt: () => ({ valid: true }),
+      analyze_sort_settings: () => ({
+        content_depth: { level: "none" },
+        metadata_signals: [],
+        new_names: null,
+      }),
+      get_or_create_device_id: () => "d1",
+      prepare_files_for_sort: () => ({ attemptedPaths: [] }),
+    });
+    render(SortPage);
+    await fireEvent.input(await screen.findByRole("textbox"), { target: { value: wish } });
+    await press("Preview changes");
+    await button("Apply Changes");
+    expect(calls.find(({ command }) => command === "preview_sort")!.args).toMatchObject({ renameFiles });
+  },
+);
+
 test("where files may not be read, a model that is unsure keeps no plan by names back", async () => {
   const { calls } = startCore({
     ...core,

@@ -16,7 +16,7 @@ import { duplicatesError, withCopiesTold, withoutCopies } from "../../../plan/du
 import { folderForTheRest } from "../../../plan/folderPaths";
 import { reviewPlan, type ScannedFile } from "../../../plan/planReview";
 import { foldersBeside, sayIfOutside } from "../../../plan/outsidePlace";
-import { homeFolder, isInside, joinPath } from "../../../lib/paths";
+import { homeFolder, isInside, joinPath, nameOf } from "../../../lib/paths";
 import { runTask, type Task } from "../../../bridge/runTask";
 import { readPrompt } from "../../../plan/sortPrompt";
 import { ai } from "../../../state/ai.svelte";
@@ -398,7 +398,7 @@ export class Planning {
     const reply = await this.#check(() => runTask("analyze_sort_settings", asked), true);
     if (!reply) return true;
 
-    if (reply.new_names) setup.setRename(true);
+    if (reply.new_names ?? (await work.ask(this.#asksForNewNames()))) setup.setRename(true);
     this.#removesEmptied = reply.remove_emptied;
     this.#onlyExisting = reply.only_existing ?? false;
     this.#isByFacts = reply.by_facts && !setup.renameFiles;
@@ -417,6 +417,12 @@ export class Planning {
     this.#ask({ kind: "recommendation", reply });
     analytics.trackFunnel("sort", "sort_preflight_shown", { source: "sort_page" });
     return false;
+  }
+
+  async #asksForNewNames(): Promise<boolean> {
+    const { setup, folder } = this.#sort;
+    const { wantsNewNames } = await import("../../../chat/requests/reader");
+    return wantsNewNames(setup.prompt, nameOf(folder.path));
   }
 
   // Without the extra copies, and with what they say where that counts. Nothing when their reading is cancelled.
