@@ -3,6 +3,8 @@
 
 #include <cstdint>
 #include <filesystem>
+#include <functional>
+#include <string>
 #include <vector>
 
 #include "base/phrase.h"
@@ -13,7 +15,10 @@ namespace quorva {
 inline constexpr Phrase kEmptyFolderGone{
     "undo.empty_folder_gone", "Quorva had made this folder. It was empty, and is no longer there."};
 
-// Answers how many it has removed.
-uint32_t remove_empty_parent_dirs(std::vector<std::filesystem::path> folders);
+// Answers how many it has removed, and tells the identity of each. See `kGone` in
+// db/ledger/renamed_folders.h.
+uint32_t remove_empty_parent_dirs(
+    std::vector<std::filesystem::path> folders,
+    const std::function<void(const std::string& identity)>& after_each = [](const std::string&) {});
 
 }  // namespace quorva

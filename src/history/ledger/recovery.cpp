@@ -313,7 +313,7 @@ std::vector<int> past_of_renamed(const FileLines& lines, int undo, const std::st
 
 // Those that these steps had filled, wherever the person has put them since. One to which they have given a
 // name of its own they may want.
-void remove_left_folders(Database& db, const std::vector<int>& steps) {
+void remove_left_folders(Database& db, const std::vector<int>& steps, const std::string& session) {
   FileLines lines = FileLines::read(db);  // As the marks are by now.
   std::vector<fs::path> folders = lines.left_folders(steps);
   const auto own = [&](const fs::path& folder) {
@@ -338,7 +338,12 @@ void remove_left_folders(Database& db, const std::vector<int>& steps) {
            std::ranges::count(lines.fates(*known), name, &FileLines::Fate::name) == 0;
   };
   std::erase_if(folders, [&](const fs::path& each) { return has_moved(each) || has_new_name(each); });
-  remove_empty_parent_dirs(std::move(folders));
+  RenamedFolders gone;
+  remove_empty_parent_dirs(std::move(folders), [&](const std::string& identity) {
+    const std::string note = std::string(kGone) + identity;
+    gone.emplace(note, note);
+  });
+  record_renamed_folders(db, session, std::move(gone));
 }
 
 // Answers the rows of what doesn't lie where they tell: its folder went home, too, and isn't marked yet.
@@ -374,7 +379,7 @@ Rows settle_where_it_is(Database& db, const Rows& rows) {
   }
   settle_file_operations(db, settled, told);
   let_file_operations_stand(db, standing);
-  remove_left_folders(db, steps);
+  remove_left_folders(db, steps, rows.front().session_id);
   return others;
 }
 

@@ -112,7 +112,8 @@ void make_folders_again(const FileLines& lines, FileLines::Item item, const File
 }
 
 // Exactly those moves stand that had led to where it is now.
-void settle(Database& db, const FileLines& lines, FileLines::Item item, const std::vector<int>& led) {
+void settle(Database& db, const FileLines& lines, FileLines::Item item, const std::vector<int>& led,
+            LedgerRun& ledger) {
   std::vector<std::string> standing;
   std::vector<OperationKey> settled;
   std::vector<int> taken_back;
@@ -126,7 +127,8 @@ void settle(Database& db, const FileLines& lines, FileLines::Item item, const st
   }
   settle_file_operations(db, settled);
   let_file_operations_stand(db, standing);
-  remove_empty_parent_dirs(lines.left_folders(taken_back));
+  remove_empty_parent_dirs(lines.left_folders(taken_back),
+                           [&](const std::string& identity) { ledger.note_gone(identity); });
 }
 
 // A person may have put it where the ledger has another one.
@@ -199,7 +201,7 @@ void take_companions(Database& db, const FileLines& lines, const std::vector<fs:
                                                 .name = companion.filename()});
     if (moved.state == LedgerMoveResult::State::kFailed)
       log_warn("{} stays without its file: {}", companion.native(), moved.reason.text);
-    if (moved.state == LedgerMoveResult::State::kMoved && visit) settle(db, lines, *item, visit->led);
+    if (moved.state == LedgerMoveResult::State::kMoved && visit) settle(db, lines, *item, visit->led, ledger);
   }
 }
 
@@ -281,7 +283,7 @@ FileRevertResult execute_file_revert(Database& db, const std::string& current_pa
     if (result.state == LedgerMoveResult::State::kFailed && run.stopped()) throw Stopped();
     if (result.state == LedgerMoveResult::State::kFailed) throw Error(reason_of_failure(*move, result));
     try {
-      settle(db, lines, *item, visit->led);
+      settle(db, lines, *item, visit->led, ledger);
       take_companions(db, lines, companions, current_path, visit->place, result.place, ledger);
     } catch (const DatabaseError& error) {  // The file has moved. The next undo sees that by itself.
       log_warn("Earlier moves of {} can't be marked yet: {}", current_path, error.what());

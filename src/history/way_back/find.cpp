@@ -428,7 +428,8 @@ void Finding::find_removed_folder(Item folder) {
   const bool has_moved = !lines_.steps_of(folder).empty();  // Then it is known where it belongs.
   if (there == folder && !has_moved) belongs_to(folder, lines_.belongs(folder));
   if (!there || !things_.at(folder).is_gone || !things_.at(*there).is_folder ||
-      (was_touched(*there) && !was_of_undone_runs(*there)) || is_known(*there) || lines_.last_identity(folder))
+      (was_touched(*there) && !was_of_undone_runs(*there)) || is_known(*there) ||
+      lines_.last_identity(folder))
     return;
   const auto birth = folder_birth(path);
   if (birth && time_text(*birth + kBirthTick) >= lines_.fates(folder).back().created_at)

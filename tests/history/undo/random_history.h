@@ -484,18 +484,17 @@ class RandomHistoryBase : public UndoTestBase {
     let_grow_older(folder / place);
     made_by_hand_.insert(identity_of(folder / place).value());
   }
-  bool has_home_at(const std::string& place) {  // One that is elsewhere by now.
+  bool has_home_at(const std::string& place) {  // One that is elsewhere by now, or was.
     const FileLines lines = FileLines::read(*db);
-    for (const auto& [identity, now] : identities()) {
-      const auto own = own_.find(identity);
-      const auto item = lines.folder_with(identity);
-      if (now == place) continue;
-      if (own != own_.end() && home_of(own->second) == place) return true;
-      for (const int step : item ? lines.steps_of(*item) : std::vector<int>()) {
+    for (Item item = 1; item < lines.count_items(); ++item) {
+      for (const int step : lines.is_folder(item) ? lines.steps_of(item) : std::vector<int>()) {
         if (lines.home(step) == folder / place || lines.target(step) == folder / place) return true;
       }
     }
-    return false;
+    return std::ranges::any_of(identities(), [&](const auto& there) {
+      const auto own = own_.find(there.first);
+      return there.second != place && own != own_.end() && home_of(own->second) == place;
+    });
   }
   std::vector<std::string> folders_made_by_hand() {
     std::vector<std::string> all;
