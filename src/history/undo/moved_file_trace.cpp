@@ -451,8 +451,11 @@ bool was_taken_out(const UndoContext& context, int step) {
   const FileLines::Step& own = lines.at(step);
   const FileLines::Item item = own.item;
   const std::string& sorted = lines.folder_then(own.session);
-  if (!is_within(own.from, sorted) || !is_within(own.to, sorted))
-    return false;  // The run itself goes farther.
+  const auto goes_farther = [&](int each) {  // The run itself.
+    const FileLines::Step& other = lines.at(each);
+    return other.session == own.session && (!is_within(other.from, sorted) || !is_within(other.to, sorted));
+  };
+  if (std::ranges::any_of(lines.steps_of(item), goes_farther)) return false;
   const std::vector<fs::path> near = folders_near(context, {lines.folder_of(own.session)});
   const std::string now = lines.path(lines.lies(item));
   if (lies_in(now, near) || !is_there(now, lines.is_folder(item))) return false;  // Files are searched then.
