@@ -84,7 +84,7 @@ class Deciding {
         decision_.stays_with.emplace(other, each);
         next.emplace_back(other, Reason::kBelongsTo);
       }
-      if (things_.at(each).is_folder) continue;  // It may go when it is empty.
+      if (things_.at(each).is_folder) continue;  // Once it is empty, it may make room for them.
       const auto [first, end] = going_to_.equal_range(things_.at(each).place);
       for (auto other = first; other != end; ++other) {
         if (!has_answer(other->second)) next.emplace_back(other->second, Reason::kTaken);
@@ -97,15 +97,15 @@ class Deciding {
   // A folder is wanted for itself, or for what will lie in it.
   void find_what_there_will_be() {
     contents_.clear();
-    std::unordered_set<Item> known;
+    std::unordered_set<Item> needed;
     for (const auto& [item, thing] : things_) {
       if (!is_wanted_for_itself(item, thing)) continue;
-      for (Item each = item; each != kTopItem && known.insert(each).second; each = goal(each).folder)
+      for (Item each = item; each != kTopItem && needed.insert(each).second; each = goal(each).folder)
         contents_[goal(each).folder].push_back(each);
     }
     of_no_use_.clear();
     for (const auto& [item, thing] : things_) {
-      if (thing.is_folder && !thing.is_gone && !known.contains(item)) of_no_use_.emplace(goal(item), item);
+      if (thing.is_folder && !thing.is_gone && !needed.contains(item)) of_no_use_.emplace(goal(item), item);
     }
   }
 

@@ -9,8 +9,8 @@
 //   2. A folder that is gone comes back when an undone run had removed it, or when something goes into it.
 //      Another folder that has its place by then stands in for it.
 //   3. A folder that a run has made is not wanted once it is empty and of no more use.
-//   4. Where two want one place, whatever lies there keeps it, then whatever had left it last. For the
-//      other the person's answer holds, or it stays. What comes home with the first lies beside it.
+//   4. Where two want one place, whatever lies there keeps it, then whatever had left it last. The other does
+//      what the person has answered, or stays. If both come home now, it lies beside the first, unasked.
 //   5. A folder that would come to lie in itself stays.
 //   6. What belongs to another file, as edits do to their photo, goes home with it under one name, or stays.
 //      What belongs to different ones never gets one.

@@ -214,13 +214,14 @@ void Moving::make_folder(const Change& change) {
 
 // The system removes only empty ones. After a stop one may not lie where it was meant to be by now.
 void Moving::remove_emptied() {
-  for (const Item folder : std::exchange(emptied_, {})) {
+  std::erase_if(emptied_, [&](Item folder) {
     const bool was_aside = is_aside(folder, place(folder));
     take_home_to_end(folder);
-    if (remove_empty_folder(path(place(folder)))) continue;
+    if (remove_empty_folder(path(place(folder)))) return false;
     removed_.insert(folder);
     count_aside_ -= was_aside;
-  }
+    return true;
+  });
 }
 
 // The ledger takes whatever comes next to the place where it ends for the same folder.
@@ -265,8 +266,7 @@ void Moving::end_what_belongs_together() {
     ledger_.move_all(moves_, {}, [&](size_t i, const LedgerMoveResult& result) { after_move(i, result); });
     confirm_last();
   }
-  moves_.clear();
-  planned_.clear();
+  remove_emptied();
 }
 
 // The rest of the plan could not be made. Nobody wants to find "taxes (moving)".

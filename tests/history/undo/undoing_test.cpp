@@ -561,6 +561,30 @@ TEST_F(UndoingTest, AStopBeforeTheBeginSettlesNothing) {
   for (const FileOperation& row : list_session_operations(db, session)) EXPECT_FALSE(row.undone);
 }
 
+// What belongs together goes home all the same, and then nobody would come back for its folder.
+TEST_F(UndoingTest, AStopLeavesNoFolderOfARunEmpty) {
+  bool came = true;
+  for (int step = 1; came; ++step) {
+    SCOPED_TRACE(step);
+    fs::remove_all(folder);
+    Moves moves;
+    for (const std::string file : {"a.txt", "film.mkv", "film.en.srt", "film.de.srt", "film.fr.srt"}) {
+      put(file, file);
+      moves.emplace_back(file, "Films/" + file);
+    }
+    const std::vector<std::string> before = tree();
+    const std::string session = sort(moves);
+    quorva::Run run;
+    {
+      LedgerRun ledger = LedgerRun::undo(*db, session);
+      const DiskTrouble stop(step, [&] { run.stop("enough"); });
+      undo_decided({session}, ledger, run);
+      came = stop.came();
+    }
+    if (fs::exists(folder / "film.mkv") && fs::exists(folder / "a.txt")) EXPECT_EQ(tree(), before);
+  }
+}
+
 // The first of them would have stepped aside.
 TEST_F(UndoingTest, AStopBeforeFilesChangePlacesIsNoFailure) {
   for (const char* file : {"a", "b", "c"}) put(file, file);

@@ -87,6 +87,9 @@ TEST(Decide, TellsWhereEachThingWillBe) {
       {"not while something is in it", {{"x/", "", made}, {"x/a", "a"}, {"x/b"}}, {"x", "a", "x/b"}},
       {"nor while it is of use", {{"x/", "", still_of_use}, {"x/a", "a"}}, {"x", "a"}},
       {"but it makes room", {{"x/", "", still_of_use}, {"x/a", "x"}}, {"", "x"}},
+      {"also when it can't go home itself",
+       {{"x/", "", gone}, {"x"}, {"y/", "x/y/", still_of_use}, {"a", "y"}},
+       {"", "x", "", "y"}},
 
       {"whatever lies there keeps its place", {{"x/"}, {"x/a", "a"}, {"a"}}, {"x", "x/a: taken", "a"}},
       {"unless it goes itself", {{"a", "b"}, {"b", "a"}}, {"b", "a"}},
