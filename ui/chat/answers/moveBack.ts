@@ -172,9 +172,14 @@ type RevertEnd =
 async function revert(turn: TurnContext, currentPath: string, targetPath: string): Promise<RevertEnd> {
   const file = { currentPath, targetPath, requireUnchanged: true };
   const folders = [currentPath, targetPath].map(folderOf);
+  // It may have gone along with its photo.
+  const isBack = async () =>
+    (await call("preflight_file_revert", { currentPath: targetPath, targetPath: currentPath })).canProceed;
   try {
     const { fileChanged, canProceed } = await call("preflight_file_revert", file);
-    if (fileChanged || !canProceed) return { kind: fileChanged ? "changed" : "gone" };
+    if (fileChanged) return { kind: "changed" };
+    if (!canProceed)
+      return (await isBack()) ? { kind: "moved", path: targetPath, isRenamed: false } : { kind: "gone" };
     turn.noteMoving(...folders);
     const { success, restoredTo, error } = await runTask("execute_file_revert", {
       ...file,
