@@ -228,8 +228,8 @@ std::optional<int> first_undone(const FileLines& lines, FileLines::Item item, co
 }
 
 // Files and folders step aside for others, also a file for the folder of its name into which it goes then.
-// Nobody wants to find "taxes (moving)", so they get their names back, unless their places are taken or gone
-// by now. Then what an undo moves goes home. If not even that place is free, it gets a name that may stay.
+// Nobody wants to find "taxes (moving)": what an undo moves goes home, and all else gets its name back. If
+// those places are taken or gone by now, what an undo moves gets a name that may stay.
 void end_exchanges(Database& db, const std::string& session, const Rows& rows) {
   const auto may_be_aside = [](const FileOperation& row) {
     return row.target_path.find("(moving", row.target_path.rfind('/')) != std::string::npos &&
@@ -251,18 +251,7 @@ void end_exchanges(Database& db, const std::string& session, const Rows& rows) {
         row.target_path == place_aside(row.source_path) || (home && row.target_path == place_aside(*home));
     if (!is_aside || lines.last_step(item) != step || !file_facts(row.target_path)) continue;
     if (row.identity && identity_of(row.target_path) != row.identity) continue;  // The person's own.
-    const fs::path around = fs::path(row.source_path).parent_path();  // The person may have made another one.
-    const std::string* known = lines.last_identity(lines.at(step).from_folder);
-    const bool is_there = !known || identity_of(around) == *known;
-    if (is_there && !rename_to_free_name(row.target_path, row.source_path)) {
-      take_back_file_operations(db, {row.id});
-      continue;
-    }
-    if (!is_of_undo(rows)) continue;
-    const std::string own = home.value_or(row.source_path);
-    std::vector<std::string> places = {restored_name(own, 1), restored_name(own, 2)};
-    if (home) places.insert(places.begin(), *home);
-    for (const std::string& place : places) {
+    const auto goes_to = [&](const std::string& place) {
       const PendingFileOperation next{.id = random_uuid(),
                                       .file_name = row.file_name,
                                       .source_path = row.target_path,
@@ -271,8 +260,19 @@ void end_exchanges(Database& db, const std::string& session, const Rows& rows) {
                                       .file_hash = row.file_hash,
                                       .identity = row.identity};
       insert_file_operation(db, session, row.operation_type, next);
-      if (!rename_to_free_name(next.source_path, next.target_path)) break;
-      take_back_file_operations(db, {next.id});
+      const bool has_moved = !rename_to_free_name(next.source_path, next.target_path);
+      if (!has_moved) take_back_file_operations(db, {next.id});
+      return has_moved;
+    };
+    if (is_of_undo(rows) && home && goes_to(*home)) continue;
+    const fs::path around = fs::path(row.source_path).parent_path();  // The person may have made another one.
+    const std::string* known = lines.last_identity(lines.at(step).from_folder);
+    const bool is_there = !known || identity_of(around) == *known;
+    if (is_there && !rename_to_free_name(row.target_path, row.source_path)) {
+      take_back_file_operations(db, {row.id});
+    } else if (is_of_undo(rows)) {
+      const std::string own = home.value_or(row.source_path);
+      goes_to(restored_name(own, 1)) || goes_to(restored_name(own, 2));
     }
   }
 }

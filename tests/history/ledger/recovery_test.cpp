@@ -669,6 +669,29 @@ TEST_F(RecoveryTest, WhatCouldNotGetItsNameBackGetsItOnceThatIsFree) {
   }
 }
 
+// The name that the person had given it is free again, too.
+TEST_F(RecoveryTest, WhatHasWaitedForItsPlaceGoesThere) {
+  for (int step = 1;; ++step) {
+    SCOPED_TRACE(step);
+    fs::remove_all(folder);
+    for (const char* name : {"a", "b"}) put(name + std::string("/1"), name);
+    const std::string session = sort({{"a", "z/a"}, {"b", "z/b"}}, "folder_move");
+    move_by_hand("z/a", "b");
+    move_by_hand("z/b", "a");
+    const bool died = dies_at(
+        step, {}, [&] { rollback_session_via_undo(*Database::open(sandbox_ / "quorva.db", {}), session); });
+    const std::string a = read("a/1") == "a" ? "x/a" : "a";
+    if (a != "a") move_by_hand("a", a);
+    start_again();
+    if (list_undoable_sessions(db)) rollback_session_via_undo(*db, session);
+    EXPECT_THAT(tree(), testing::UnorderedElementsAre(a + "/1: a", "b/1: b"));
+    Connection(db).batch("DELETE FROM sort_sessions");
+    if (died) continue;
+    EXPECT_GT(step, 5);
+    break;
+  }
+}
+
 TEST_F(RecoveryTest, WhatWasNextGoesHomeIntoAFolderThatHasJustGotItsNameBack) {
   bool is_folder = true;
   for (int step = 1;; ++step) {
