@@ -253,8 +253,9 @@ class RandomHistoryBase : public UndoTestBase {
                            !lines.fates(*item).empty() && !lines.fates(*item).front().removed;
       const bool has_folders = std::ranges::any_of(fs::directory_iterator(folder / each),
                                                    [](const auto& inner) { return inner.is_directory(); });
+      const std::string identity = identity_of(folder / each).value();
       const bool is_persons =  // Who had removed it, and an undo has made it again.
-          own_.contains(identity_of(folder / each).value()) ||
+          own_.contains(identity) || made_by_hand_.contains(identity) ||
           (item && removed_.contains(first_place(lines, *item)));
       return !is_made || has_folders || is_persons;
     });
@@ -491,6 +492,8 @@ class RandomHistoryBase : public UndoTestBase {
         if (lines.home(step) == folder / place || lines.target(step) == folder / place) return true;
       }
     }
+    const auto is_home = [&](const std::string& first) { return home_of(first) == place; };
+    if (std::ranges::any_of(removed_, is_home)) return true;  // One that the person makes anew is as good.
     return std::ranges::any_of(identities(), [&](const auto& there) {
       const auto own = own_.find(there.first);
       return there.second != place && own != own_.end() && home_of(own->second) == place;
