@@ -257,6 +257,36 @@ test.each([
   },
 );
 
+test("a wish for new names holds for that wish alone", async () => {
+  const { calls } = startCore({
+    ...core,
+    select_directory: () => folder,
+    validate_sort_prompt: () => ({ valid: true }),
+    analyze_sort_settings: ({ userPrompt }: { userPrompt: string }) => ({
+      content_depth: { level: "none" },
+      metadata_signals: [],
+      new_names: userPrompt.includes("clearer"),
+    }),
+    get_or_create_device_id: () => "d1",
+    prepare_files_for_sort: () => ({ attemptedPaths: [] }),
+  });
+  render(SortPage);
+  const renames = () =>
+    calls.flatMap(({ command, args }) => (command === "preview_sort" ? [Boolean(args["renameFiles"])] : []));
+  for (const [wish, then] of [
+    ["Give them clearer names", [true]],
+    ["One folder for each customer", [true, false]],
+  ] as const) {
+    await fireEvent.input(await screen.findByRole("textbox"), { target: { value: wish } });
+    await press("Preview changes");
+    await button("Apply Changes");
+    expect(renames()).toEqual(then);
+    if (then.length > 1) continue;
+    await click(await screen.findByRole("button", { name: "Change" }));
+    await press("Drop a folder here");
+  }
+});
+
 test("where files may not be read, a model that is unsure keeps no plan by names back", async () => {
   const { calls } = startCore({
     ...core,

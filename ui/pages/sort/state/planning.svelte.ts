@@ -398,7 +398,7 @@ export class Planning {
     const reply = await this.#check(() => runTask("analyze_sort_settings", asked), true);
     if (!reply) return true;
 
-    if (reply.new_names ?? (await work.ask(this.#asksForNewNames()))) setup.setRename(true);
+    if (reply.new_names ?? (await work.ask(this.#asksForNewNames()))) setup.renameForThisWish();
     this.#removesEmptied = reply.remove_emptied;
     this.#onlyExisting = reply.only_existing ?? false;
     this.#isByFacts = reply.by_facts && !setup.renameFiles;

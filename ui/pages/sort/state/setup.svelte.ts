@@ -43,6 +43,7 @@ export class Setup {
   #renameByDefault = false;
   #isRenameTouched = false;
   #wantsNewNames = $state(false);
+  #wishForNames = $state<string>(); // This one asks for new names by itself, and the next may not.
 
   constructor(folder: Folder) {
     this.#folder = folder;
@@ -50,7 +51,7 @@ export class Setup {
 
   // Without a model all names stay. The choice is kept for when there is one.
   get renameFiles(): boolean {
-    return this.#wantsNewNames && !ai.lacksModel;
+    return (this.#wantsNewNames || this.#wishForNames === this.prompt) && !ai.lacksModel;
   }
 
   // Says what the person wants in words of their own, not in one of ours.
@@ -105,7 +106,7 @@ export class Setup {
   }
 
   readonly codedNames = $derived.by(() => {
-    if (this.#wantsNewNames || ai.lacksModel || this.isNudgeDismissed) return undefined;
+    if (this.renameFiles || ai.lacksModel || this.isNudgeDismissed) return undefined;
     // Of a scan that nobody has read, a new name would be made up: none is promised.
     return findCodedNames(this.#folder.files.filter((file) => !isTextless(file)).map(({ path }) => path));
   });
@@ -118,7 +119,12 @@ export class Setup {
 
   setRename(isOn: boolean) {
     this.#wantsNewNames = isOn;
+    this.#wishForNames = undefined;
     this.#isRenameTouched = true;
+  }
+
+  renameForThisWish() {
+    this.#wishForNames = this.prompt;
   }
 
   // From now on a default that arrives late changes nothing.
@@ -167,6 +173,7 @@ export class Setup {
     this.mergeSimilarFolders = this.setAsideDuplicates = false;
     this.#wantsNewNames = this.#renameByDefault;
     this.#isRenameTouched = false;
+    this.#wishForNames = undefined;
     this.mirrored = kNothingMirrored;
     this.structure = this.draft = undefined;
     this.isNudgeDismissed = false;
