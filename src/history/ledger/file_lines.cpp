@@ -232,7 +232,8 @@ FileLines::Item FileLines::item_that_leaves(const Step& step, const Place& from)
   if (const auto same = value_at(identities, step.identity)) return *same;
   auto there = value_at(places(step.is_folder), from);
   // If that one is elsewhere, it is another one.
-  if (there && step.is_folder && !step.identity.empty()) there = let_renamed_leave(*there);
+  if (there && step.is_folder && !step.identity.empty())
+    there = unless_replaced(let_renamed_leave(*there), step.identity);
   const auto goes_home = [&] {  // Edited since, but it is the one that a run had taken from there.
     return std::ranges::any_of(things_[*there].steps, [&](int each) {
       return steps_[each].by == By::kRun && steps_[each].from == step.to;

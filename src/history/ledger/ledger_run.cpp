@@ -187,7 +187,6 @@ LedgerRun::LedgerRun(Database& db, const Entry& entry)
   if (!entry.continues) return;
   since_ = stored_now();
   last_moved_ = last_operation_of(db, id_).value_or("");
-  for (std::string& folder : get_created_folders(db, id_)) met_folders_.insert(std::move(folder));
 }
 
 LedgerRun::Kind LedgerRun::open_entry(Database& db, const Entry& entry) {

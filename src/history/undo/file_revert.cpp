@@ -127,8 +127,13 @@ void settle(Database& db, const FileLines& lines, FileLines::Item item, const st
   }
   settle_file_operations(db, settled);
   let_file_operations_stand(db, standing);
-  remove_empty_parent_dirs(lines.left_folders(taken_back),
-                           [&](const std::string& identity) { ledger.note_gone(identity); });
+  std::vector<fs::path> left = lines.left_folders(taken_back);
+  std::erase_if(left, [&](const fs::path& folder) {  // The person may have made another one there.
+    const auto known = lines.folder_known_at(folder);
+    const std::string* own = known ? lines.last_identity(*known) : nullptr;
+    return own && identity_of(folder) != *own;
+  });
+  remove_empty_parent_dirs(left, [&](const std::string& identity) { ledger.note_gone(identity); });
 }
 
 // A person may have put it where the ledger has another one.

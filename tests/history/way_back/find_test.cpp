@@ -4,6 +4,7 @@
 
 #include <functional>
 
+#include "history/undo/restore_everything.h"
 #include "tests/history/undo_test_base.h"
 
 namespace quorva {
@@ -95,7 +96,23 @@ TEST_F(FindingTest, AFileIsFoundInAFolderThatThePersonHasMadeAnew) {
   fs::create_directory(folder / "other");  // Or it would get the number of the last one.
   move_by_hand("y/a", "z/b");
   put_back_all("merge");
-  EXPECT_THAT(tree(), ElementsAre("other/", "z/b: a"));
+  EXPECT_THAT(tree(), ElementsAre("other/", "x/b: a", "z/"));
+}
+
+// A run had removed the one of that name.
+TEST_F(FindingTest, APrivateFolderStaysPrivateWhateverItIsCalled) {
+  for (const char* file : {"new/a", "private/b", "z/c"}) put(file, file);
+  fs::permissions(folder / "private", fs::perms(0700));
+  LedgerRun merge(*db, {.id = "merge", .folder = folder, .prompt = {}});
+  merge.move({.from = folder / "new/a", .to = folder / "y/a"});
+  merge.remove_left_folders({folder / "new"});
+  merge.close();
+  move_by_hand("private", "new");
+  sort({{"new", "z/new"}}, "folder_move");
+  UndoContext context = undo_search_roots({}, {});
+  restore_everything_sweep(*db, {}, context);
+  EXPECT_THAT(tree(), ElementsAre("new/a: new/a", "new/b: private/b", "z/c: z/c"));
+  EXPECT_EQ(fs::status(folder / "new").permissions(), fs::perms(0700));
 }
 
 // Two cameras have counted alike, and only one wrote raw files.
