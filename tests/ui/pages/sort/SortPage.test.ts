@@ -272,7 +272,9 @@ test("a wish for new names holds for that wish alone", async () => {
   });
   render(SortPage);
   const renames = () =>
-    calls.flatMap(({ command, args }) => (command === "preview_sort" ? [Boolean(args["renameFiles"])] : []));
+    calls.flatMap(({ command, args }) =>
+      command === "preview_sort" ? [Boolean((args as Record<string, unknown>)["renameFiles"])] : [],
+    );
   for (const [wish, then] of [
     ["Give them clearer names", [true]],
     ["One folder for each customer", [true, false]],
