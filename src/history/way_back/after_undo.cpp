@@ -238,8 +238,16 @@ bool AfterUndo::has_put_another(const Place& place, Item file, int before) const
     const FileLines::Step& each = lines_.at(put.second);
     if (put.second >= before || each.item == file || has_left(put.second, file, before)) return false;
     if (!is_known || each.to_folder == place.folder) return true;
+    if (before == lines_.count() && has_name_of(each.item, file)) return true;  // The two have changed names.
     return each.to == path || lines_.target(put.second) == path;  // Another folder was there then, or is now.
   });
+}
+
+bool AfterUndo::has_name_of(Item item, Item file) const {
+  const auto now = names_now_.find(item);
+  return now != names_now_.end() && std::ranges::any_of(lines_.steps_of(file), [&](int step) {
+           return FileLines::name_in(lines_.at(step).to) == now->second;
+         });
 }
 
 // Then a person gave that name once more, unless they had let the two change names.

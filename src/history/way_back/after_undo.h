@@ -33,6 +33,8 @@ class AfterUndo {
   // keeps the name that a person or another run has given it since; without `now` it gets its own again.
   Place home(Item item, const std::optional<Place>& now = {}) const;
   void take_back_later_names(Item file);  // It can't keep them.
+  // What a person has called it by now.
+  void note_found(Item item, const std::string& name) { names_now_.insert_or_assign(item, name); }
   // Of what came back while another folder stood in for its own. It belongs to its own all the same.
   std::optional<Place> home_of_guest(Item item) const;
   // Of what an undo had put back as "report (restored).pdf". It gets its own name once that is free.
@@ -57,6 +59,7 @@ class AfterUndo {
   Place place_after_undo(int undo, const std::vector<Place>& homes) const;
   bool has_put_another(const Place& place, Item file, int before) const;
   bool has_left(int put, Item file, int before) const;
+  bool has_name_of(Item item, Item file) const;
   const std::vector<FileLines::Fate>& fates(Item folder) const;
   const FileLines::Fate* last_fate(Item folder) const;
 
@@ -68,6 +71,7 @@ class AfterUndo {
   std::set<std::string_view> begun_;      // Of which an earlier undo has put something back.
   std::unordered_set<Item> led_through_;  // Folders on the way of what goes back.
   std::unordered_set<Place, HashPlace> left_by_folders_;
+  std::unordered_map<Item, std::string> names_now_;
   // Steps by the names that they gave, as few undos ask for it.
   mutable std::unordered_multimap<std::string_view, int> put_;
 };

@@ -119,6 +119,7 @@ void Finding::find_what_goes_back(const Answers& answers, const Help& help) {
       if (after_.add_way(folder)) look_into(folder);
     }
     Thing& thing = things_.at(item);
+    if (thing.place != lines_.lies(item)) after_.note_found(item, thing.place.name);
     thing.left_home = step + 1;
     for (const int undone : after_.steps_undone(item)) {
       if (const auto answer = answers.find(lines_.at(undone).id); answer != answers.end())

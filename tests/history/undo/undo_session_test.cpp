@@ -598,6 +598,16 @@ TEST_F(UndoSessionTest, AFileIsKnownThoughThePersonHasMovedItBetweenTwoSorts) {
   }
 }
 
+TEST_F(UndoSessionTest, NamesThatThePersonHasExchangedAreTakenBackWhereverARunHadGivenThem) {
+  for (const char* file : {"a", "x/b", "x/y/c"}) put(file, file);
+  const std::string session = sort({{"a", "z/a"}, {"x/b", "x/y/b"}});
+  move_by_hand("z/a", "x/y/t");
+  move_by_hand("x/y/b", "x/y/a");
+  move_by_hand("x/y/t", "x/y/b");
+  undo(session);
+  EXPECT_THAT(tree(), ElementsAre("a: a", "x/b: x/b", "x/y/c: x/y/c"));
+}
+
 TEST_F(UndoSessionTest, FilesThatThePersonHasExchangedBetweenFoldersGoHomeEachToItsOwn) {
   for (const char* file : {"a", "b", "c"}) put(file, file);
   const std::string first = sort({{"a", "x/a"}, {"b", "y/b"}});
