@@ -236,8 +236,8 @@ std::error_code clean_up_unfinished_move(const fs::path& source, const fs::path&
   const auto to = file_facts(destination);
   if (!from || !to || !may_be_touched_since(destination, planned)) return {};
   if (same_file_path(source, destination)) return {};
-  if (is_placeholder(destination) && !needs_placeholders(destination.parent_path())) return {};
-  if (const auto error = remove_placeholder(destination)) return error;
+  if (is_placeholder(destination) && needs_placeholders(destination.parent_path()))
+    return remove_placeholder(destination);
   // The move gives its copy the time of the source, before it gives it a name. A person who has copied the
   // file by hand since then means to keep both.
   constexpr std::chrono::seconds kCoarsestTime{2};  // On memory sticks.

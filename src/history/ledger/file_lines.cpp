@@ -295,8 +295,9 @@ void FileLines::meet_folder(Session& session, std::string_view path) {
 // Where a run had made or removed one, the person may have made another since. That is a thing of its own.
 FileLines::Item FileLines::unless_replaced(Item folder, std::string_view identity) {
   const std::string* last = last_identity(folder);
-  const bool is_same = !last || *last == identity;
-  if (is_same || (!things_[folder].removed && last_seen_.at(*last).made_by == kNone)) return folder;
+  const auto seen = last ? last_seen_.find(*last) : last_seen_.end();
+  const bool was_of_run = seen != last_seen_.end() && seen->second.made_by != kNone;
+  if (!last || *last == identity || (!things_[folder].removed && !was_of_run)) return folder;
   const Place place = things_[folder].place;
   leave(folder);
   return add_thing(place, true);

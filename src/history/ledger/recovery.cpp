@@ -272,7 +272,7 @@ void end_exchanges(Database& db, const std::string& session, const Rows& rows) {
       take_back_file_operations(db, {row.id});
     } else if (is_of_undo(rows)) {
       const std::string own = home.value_or(row.source_path);
-      goes_to(restored_name(own, 1)) || goes_to(restored_name(own, 2));
+      if (!goes_to(restored_name(own, 1))) goes_to(restored_name(own, 2));
     }
   }
 }
