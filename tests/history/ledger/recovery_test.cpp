@@ -669,26 +669,35 @@ TEST_F(RecoveryTest, WhatCouldNotGetItsNameBackGetsItOnceThatIsFree) {
   }
 }
 
-// The name that the person had given it is free again, too.
+// The name that the person had given it may be free again, too.
 TEST_F(RecoveryTest, WhatHasWaitedForItsPlaceGoesThere) {
-  for (int step = 1;; ++step) {
-    SCOPED_TRACE(step);
-    fs::remove_all(folder);
-    for (const char* name : {"a", "b"}) put(name + std::string("/1"), name);
-    const std::string session = sort({{"a", "z/a"}, {"b", "z/b"}}, "folder_move");
-    move_by_hand("z/a", "b");
-    move_by_hand("z/b", "a");
-    const bool died = dies_at(
-        step, {}, [&] { rollback_session_via_undo(*Database::open(sandbox_ / "quorva.db", {}), session); });
-    const std::string a = read("a/1") == "a" ? "x/a" : "a";
-    if (a != "a") move_by_hand("a", a);
-    start_again();
-    if (list_undoable_sessions(db)) rollback_session_via_undo(*db, session);
-    EXPECT_THAT(tree(), testing::UnorderedElementsAre(a + "/1: a", "b/1: b"));
-    Connection(db).batch("DELETE FROM sort_sessions");
-    if (died) continue;
-    EXPECT_GT(step, 5);
-    break;
+  for (const std::vector<std::string>& names : {std::vector<std::string>{"a", "b"}, {"a", "b", "c"}}) {
+    for (int step = 1;; ++step) {
+      SCOPED_TRACE(fmt::format("{} folders, step {}", names.size(), step));
+      fs::remove_all(folder);
+      Moves there;
+      std::vector<std::string> expected;
+      for (const std::string& name : names) {
+        put(name + "/1", name);
+        there.emplace_back(name, "z/" + name);
+      }
+      const std::string session = sort(there, "folder_move");
+      for (size_t i = 0; i < names.size(); ++i) move_by_hand("z/" + names[i], names[(i + 1) % names.size()]);
+      const bool died = dies_at(
+          step, {}, [&] { rollback_session_via_undo(*Database::open(sandbox_ / "quorva.db", {}), session); });
+      for (const std::string& name : names) {
+        const bool is_home = read(name + "/1") == name;
+        if (is_home) move_by_hand(name, "x/" + name);
+        expected.push_back((is_home ? "x/" : "") + name + "/1: " + name);
+      }
+      start_again();
+      if (list_undoable_sessions(db)) rollback_session_via_undo(*db, session);
+      EXPECT_THAT(tree(), testing::UnorderedElementsAreArray(expected));
+      Connection(db).batch("DELETE FROM sort_sessions");
+      if (died) continue;
+      EXPECT_GT(step, 5);
+      break;
+    }
   }
 }
 
