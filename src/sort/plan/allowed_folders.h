@@ -35,6 +35,7 @@ class AllowedFolders {
   AllowedFolders(const FolderConstraint& list) : AllowedFolders(list.folders, list.there) {}
 
   const std::vector<std::string>& templates() const { return templates_; }
+  bool names(std::string_view folder) const { return folders_.contains(folder); }
   bool lists(std::string_view folder) const;  // As it stands, or as one that a template stands for.
   // The nearest folder above that stands on the list. It may hold a placeholder only when `with_templates`.
   std::string_view nearest_above(std::string_view folder, bool with_templates) const;

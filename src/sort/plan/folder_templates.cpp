@@ -20,26 +20,15 @@ bool any_segment(std::string_view folder, Test test) {
   return std::ranges::any_of(split(folder, '/'), test);
 }
 
-bool are_digits(std::string_view text) {
-  return std::ranges::all_of(text, [](char c) { return c >= '0' && c <= '9'; });
-}
-
-// "2024", "2024-03" or "2024_03"
-bool is_year_or_month(std::string_view name) {
-  if (name.size() == 4) return are_digits(name);
-  return name.size() == 7 && are_digits(name.substr(0, 4)) && (name[4] == '-' || name[4] == '_') &&
-         are_digits(name.substr(5));
-}
-
 bool fits(std::string_view name, std::string_view segment) {
-  if (is_template_segment(segment)) return is_year_or_month(trim(name));
+  if (is_template_segment(segment)) return fits_date(name, segment);
   if (!is_named_placeholder(segment)) return name == segment;
   const std::string_view value = trim(name);
   return !value.empty() && value != "." && value != ".." && !is_placeholder(value);
 }
 
 std::string normalize_segment(std::string_view segment) {
-  if (is_template_segment(segment)) return "YEAR";
+  if (is_template_segment(segment)) return normalize_date_segment(segment);
   const std::string_view name = trim(segment);
   const bool has_brackets =
       (name.starts_with('<') && name.ends_with('>')) || (name.starts_with('[') && name.ends_with(']'));
@@ -61,17 +50,6 @@ std::string_view FoldersThere::part_to_make(std::string_view folder) const {
     begin = std::min(end + 1, folder.size());
   }
   return folder.substr(begin);
-}
-
-bool is_template_segment(std::string_view segment) {
-  constexpr std::string_view kWords[] = {"yy",    "mm",    "year",   "yyyy",    "date",
-                                         "years", "month", "months", "yyyy-mm", "yyyy_mm"};
-  segment = trim(segment);
-  const size_t begin = segment.find_first_not_of("[{(<");
-  if (begin == std::string_view::npos) return false;
-  const std::string_view word = trim(segment.substr(begin, segment.find_last_not_of("]})>") + 1 - begin));
-  return std::ranges::any_of(kWords,
-                             [&](std::string_view known) { return equal_but_ascii_case(word, known); });
 }
 
 bool is_named_placeholder(std::string_view segment) {
@@ -109,6 +87,19 @@ std::string normalize_folder_template(std::string_view folder, const FoldersTher
   return fmt::format("{}{}", folder.substr(0, folder.size() - to_make.size()), fmt::join(segments, "/"));
 }
 
+std::optional<std::string> with_dates(std::string_view folder, const FoldersThere& there,
+                                      std::string_view date) {
+  const std::string_view to_make = there.part_to_make(folder);
+  std::string path(folder.substr(0, folder.size() - to_make.size()));
+  for (const std::string_view name : split(to_make, '/')) {
+    if (name.data() != to_make.data()) path += '/';
+    const auto dated = is_template_segment(name) ? with_date(name, date) : std::string(name);
+    if (!dated) return std::nullopt;
+    path += *dated;
+  }
+  return path;
+}
+
 size_t max_named_placeholders(std::span<const std::string> folders) {
   size_t most = 0;
   for (const std::string& folder : folders) {
@@ -135,6 +126,29 @@ bool folder_matches_pattern(std::string_view folder, std::string_view pattern) {
   }
   const size_t count = std::min(names.size(), segments.size());
   return std::equal(names.begin(), names.begin() + count, segments.begin(), fits);
+}
+
+std::optional<std::string> dated_as_in(std::string_view pattern, std::string_view folder,
+                                       std::string_view date) {
+  const std::vector<std::string_view> segments = folder_segments(pattern);
+  const std::vector<std::string_view> names = folder_segments(folder);
+  ToldDate told;
+  for (size_t i = 0; i < segments.size(); ++i) {
+    const bool is_missing = i >= names.size();
+    const bool is_meant = is_template_segment(segments[i]) ? is_missing || told.add(names[i], segments[i])
+                                                           : !is_missing && fits(names[i], segments[i]);
+    if (!is_meant) return std::nullopt;
+  }
+  const std::string day = told.completed_by(date);
+  std::vector<std::string> dated(names.begin(), names.end());
+  dated.resize(std::max(names.size(), segments.size()));
+  for (size_t i = 0; i < segments.size(); ++i) {
+    if (!is_template_segment(segments[i])) continue;
+    auto name = with_date(segments[i], day);
+    if (!name) return std::nullopt;
+    dated[i] = *std::move(name);
+  }
+  return fmt::format("{}", fmt::join(dated, "/"));
 }
 
 }  // namespace quorva

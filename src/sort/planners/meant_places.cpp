@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <climits>
 #include <filesystem>
+#include <set>
 #include <utility>
 
 #include "base/composed.h"
@@ -81,10 +82,8 @@ std::string without_home(std::string folder) {
 
 // "Photos/YEAR" is "Photos/2019" for a photo of that year. Without a date the blank stays.
 std::string filled_in(std::string_view name, const InputFile& file) {
-  const std::string date = is_template_segment(name) ? file_date(file) : "";
-  const bool is_month = name.find_first_of("mM") != std::string_view::npos;
-  if (date.size() < (is_month ? 7 : 4)) return std::string(name);
-  return is_month ? date.substr(5, 2) : date.substr(0, 4);
+  if (!is_template_segment(name)) return std::string(name);
+  return with_date(name, file_date(file)).value_or(std::string(name));
 }
 
 // Perhaps with its folder in front, as models are told it; or with "é" in one piece, where a Mac has two.
@@ -116,9 +115,22 @@ MeantPlaces::MeantPlaces(const SortToPlan& sort, std::span<const InputFile> file
   }
 }
 
+// "2024/March" and "2024" are "2024/03" where the list has "{YYYY}/{MM}", unless it has two such folders.
+std::string MeantPlaces::dated(std::string folder, const InputFile& file) const {
+  if (allowed_.templates().empty() || allowed_.names(folder) || folder == list_->fallback) return folder;
+  const std::string date = file_date(file);
+  std::set<std::string> meant;
+  for (const std::string& pattern : allowed_.templates()) {
+    if (auto path = dated_as_in(pattern, folder, date)) meant.insert(*std::move(path));
+  }
+  return meant.size() == 1 ? *meant.begin() : folder;
+}
+
 // A list leaves no other folder: what comes close to one of them is that one.
-std::string MeantPlaces::listed(std::string folder) const {
-  if (!list_ || folder.empty() || is_allowed_folder(folder, allowed_, list_->strict)) return folder;
+std::string MeantPlaces::listed(std::string folder, const InputFile& file) const {
+  if (!list_ || folder.empty()) return folder;
+  folder = dated(std::move(folder), file);
+  if (is_allowed_folder(folder, allowed_, list_->strict)) return folder;
   auto meant = listed_.only_one_meant(folder);
   return meant && is_allowed_folder(*meant, allowed_, list_->strict) ? *std::move(meant) : folder;
 }
@@ -148,7 +160,7 @@ std::optional<std::string> MeantPlaces::folder_of(std::string_view written, cons
   }
   const bool is_example = std::ranges::find(kExampleFolders, folder) != std::end(kExampleFolders);
   if (is_example && !known_.has(folder)) return std::nullopt;
-  return listed(std::move(folder));
+  return listed(std::move(folder), file);
 }
 
 void MeantPlaces::tidy(std::vector<SortingPlan>& rows, std::vector<LeftInPlaceItem>& left_in_place) {

@@ -37,7 +37,8 @@ class MeantPlaces {
   std::optional<std::string> folder_of(std::string_view written, const InputFile& file) const;
 
  private:
-  std::string listed(std::string folder) const;
+  std::string dated(std::string folder, const InputFile& file) const;
+  std::string listed(std::string folder, const InputFile& file) const;
 
   std::filesystem::path root_;
   std::unordered_map<std::string_view, const InputFile*> files_;  // By their paths.

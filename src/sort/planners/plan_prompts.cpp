@@ -72,9 +72,10 @@ constexpr std::string_view kNoFallback =
 constexpr std::string_view kFolderNotes =
     R"(
 - What a folder is for counts more than its name.)";
-constexpr std::string_view kYearFolders =
+constexpr std::string_view kDateFolders =
     R"(
-- "YEAR" in a folder stands for the file's own year, with four digits: a file of 2024 for "Medical Records/YEAR" goes into "Medical Records/2024".)";
+- Words for a date in these folders stand for the file's own date, in digits: a file of March 2024 goes into {}.)";
+constexpr std::string_view kDateFolder = R"("{}" for "{}")";
 constexpr std::string_view kNamedFolders =
     R"(
 - Names in curly braces stand for the file's own: a report for Acme Pty Ltd under "Clients/{Client}/Reports" goes into "Clients/Acme Pty Ltd/Reports". {Client} is the client that the file is for, never a site, a project or a document. Each is one folder, with the whole name, written the same way for all its files. A file that doesn't say the name does not fit there.)";
@@ -197,6 +198,17 @@ std::string lines_of(std::span<const std::string> folders, const FolderConstrain
   return lines;
 }
 
+std::vector<std::string> examples_of_dates(const FolderConstraint& folders) {
+  constexpr size_t kMostExamples = 3;
+  std::vector<std::string> examples;
+  for (const std::string& folder : folders.folders) {
+    const auto dated = with_dates(folder, folders.there, "2024-03");
+    if (dated && *dated != folder && examples.size() < kMostExamples)
+      examples.push_back(fmt::format(kDateFolder, *dated, folder));
+  }
+  return examples;
+}
+
 std::string folder_rules(const FolderConstraint& folders, const SortToPlan& sort, const PromptBatch& batch) {
   const auto has_note = [&](const std::string& folder) { return !note_on(folder, &folders).empty(); };
   std::string rules = fmt::format(kGivenFolders, lines_of(folders.folders, &folders, sort, batch));
@@ -207,7 +219,8 @@ std::string folder_rules(const FolderConstraint& folders, const SortToPlan& sort
       return is_one(folders.there.part_to_make(folder));
     });
   };
-  if (has_one(path_has_template_segment)) rules += kYearFolders;
+  if (has_one(path_has_template_segment))
+    rules += fmt::format(kDateFolders, fmt::join(examples_of_dates(folders), ", "));
   if (has_one(path_has_brace_segment)) rules += kNamedFolders;
   return rules += folders.fallback == kNoMatchingFolder ? std::string(kNoFallback)
                                                         : fmt::format(kFallback, folders.fallback);

@@ -6,15 +6,17 @@ namespace quorva {
 namespace {
 
 TEST(FolderTemplatesTest, PlaceholdersAreToldFromNames) {
-  for (const char* date : {"{YYYY}", "[Month]", "(yyyy-mm)", "<Date>", "Year", " { year ) ", "YYYY_MM"}) {
+  for (const char* date : {"{YYYY}", "[Month]", "(yyyy-mm)", "<Date>", "Year", " { year ) ", "YYYY_MM",
+                           "{YYYY}-{MM}", "{MM.YYYY}", "Tax {Year}"}) {
     EXPECT_TRUE(is_template_segment(date)) << date;
     EXPECT_FALSE(is_named_placeholder(date)) << date;
   }
-  for (const char* named : {"{Client}", " { Client } ", "{{x}"}) {
+  for (const char* named : {"{Client}", " { Client } ", "{{x}", "{Client} {YYYY}"}) {
     EXPECT_TRUE(is_named_placeholder(named)) << named;
     EXPECT_FALSE(is_template_segment(named)) << named;
   }
-  for (const char* plain : {"", "{}", "{ }", "[", "][", "2024", "[Client]", "Client", "Yearly"}) {
+  for (const char* plain :
+       {"", "{}", "{ }", "[", "][", "2024", "[Client]", "Client", "Yearly", "Year of {", "Tax Year"}) {
     EXPECT_FALSE(is_template_segment(plain)) << plain;
     EXPECT_FALSE(is_named_placeholder(plain)) << plain;
   }
@@ -49,6 +51,12 @@ TEST(FolderTemplatesTest, AFolderMatchesWhatAPatternStandsFor) {
       {"Invoices/{YYYY}", "Invoices/24", false},
       {"Invoices/{YYYY}", "Invoices/2024.03", false},
       {"Invoices/{YYYY}", "Invoices/March", false},
+      {"{YYYY}/{MM}", "2024/03", true},
+      {"{YYYY}/{MM}", "2024/13", false},
+      {"{YYYY}/{MM}", "2024", false},
+      {"Photos/{YYYY}/{YYYY}-{MM}", "Photos/2024/2024-03", true},
+      {"Tax {Year}/{Client}", "Tax 2024/Kestrel", true},
+      {"Tax {Year}", "2024", false},
       // It may end above the last names, but not right at the placeholder.
       {"{Client}/Invoices/Archive", "Kestrel/Invoices", true},
       {"{Client}/Invoices/Archive", "Kestrel", false},
@@ -61,6 +69,38 @@ TEST(FolderTemplatesTest, AFolderMatchesWhatAPatternStandsFor) {
   }
 }
 
+TEST(FolderTemplatesTest, ADateIsWrittenAsThePatternHasIt) {
+  const struct {
+    const char* pattern;
+    const char* folder;
+    const char* is;  // For a file of 14 March 2021.
+  } rows[] = {
+      {"{YYYY}/{MM}", "2021/03", "2021/03"},
+      {"{YYYY}/{MM}", "2021", "2021/03"},
+      {"{YYYY}/{MM}", "2021-03", "2021/03"},
+      {"{YYYY}/{MM}", "2021/2021-03", "2021/03"},
+      {"{YYYY}/{MM}", "2021/3", "2021/03"},
+      {"{YYYY}/{MM}", "2021/03 März", "2021/03"},
+      {"{YYYY}/{MM}", "2021/03/Rome", "2021/03/Rome"},
+      {"{YYYY}/{MM}", "2019/December", "2019/12"},  // As the file says inside.
+      {"{YYYY}/{MM}", "2019", ""},
+      {"{YYYY}/{MM}", "2021/Rome", ""},
+      {"{YYYY}", "2021-03", "2021"},
+      {"{MM}", "March 2021", "03"},
+      {"{Year}/{Year}-{Month}", "2021", "2021/2021-03"},
+      {"Photos/{YYYY}", "Photos", "Photos/2021"},
+      {"Photos/{YYYY}", "Letters", ""},
+      {"{Client}/{MM}", "Kestrel", "Kestrel/03"},
+      {"{YYYY}/{Client}", "2021", ""},
+      {"Tax {YYYY}", "Tax 2020", "Tax 2020"},
+      {"Tax {YYYY}", "2020", "Tax 2020"},
+  };
+  for (const auto& row : rows) {
+    EXPECT_EQ(dated_as_in(row.pattern, row.folder, "2021-03-14").value_or(""), row.is)
+        << row.pattern << " " << row.folder;
+  }
+}
+
 TEST(FolderTemplatesTest, PlaceholdersAreWrittenInOneWay) {
   const struct {
     const char* folder;
@@ -69,6 +109,7 @@ TEST(FolderTemplatesTest, PlaceholdersAreWrittenInOneWay) {
       {"Clients/<Client>/[ yyyy ]", "Clients/{Client}/YEAR"},
       {"[ x ]/{Client}", "{x}/{Client}"},
       {"<>/<a]/A ", "<>/<a]/A "},
+      {"(Year)/[Month]/{YYYY}-{MM}", "YEAR/{Month}/{YYYY}-{MM}"},
   };
   for (const auto& [folder, normal] : rows) EXPECT_EQ(normalize_folder_template(folder), normal);
 }

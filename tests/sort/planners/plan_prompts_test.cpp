@@ -154,12 +154,14 @@ TEST_F(BatchPromptTest, FilesAndWishStandBeforeTheRules) {
 }
 
 TEST_F(BatchPromptTest, GivenFoldersComeWithWhatTheirNamesMean) {
-  folders = {.folders = {"Bills/YEAR", "Taxes/{yyyy}", "Other"}, .fallback = "Other"};
+  folders = {.folders = {"Bills/YEAR", "Taxes/{yyyy-mm}", "Other"}, .fallback = "Other"};
   folders.notes = {{"Other", " all else "}, {"Bills/YEAR", " "}, {"Gone", "no"}};
   batch.folders = &folders;
   EXPECT_THAT(prompt(), AllOf(HasSubstr("\n  \"Bills/YEAR\"\n"),
                               HasSubstr("\n  \"Other\" is for all else\n- What a folder is for"),
-                              HasSubstr("\n- \"YEAR\" in a folder"), Not(HasSubstr("curly braces"))));
+                              HasSubstr(R"(March 2024 goes into "Bills/2024" for "Bills/YEAR", )"
+                                        R"("Taxes/2024-03" for "Taxes/{yyyy-mm}".)"),
+                              Not(HasSubstr("curly braces"))));
   folders = {.folders = {"Clients/{Client}"}, .fallback = "Other", .notes = {}, .strict = true};
   existing = {"Clients", "Clients/O'Neill & Sons", "Clients/O'Neill & Sons/2024", "Staff"};
   EXPECT_THAT(

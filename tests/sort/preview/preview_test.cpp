@@ -746,6 +746,23 @@ TEST_F(PreviewTest, APlanKeepsToTheFoldersThatMayBeUsed) {
   }
 }
 
+// Small models copy the list, or tell no month.
+TEST_F(PreviewTest, AFolderForEachMonthTakesItsFilesHoweverTheModelWritesIt) {
+  for (const char* folders : {"{YYYY}/{MM}", "Photos/{YYYY}/{YYYY}-{MM}", "[Year]/[Month]", "{YYYY-MM}"}) {
+    const std::string year = std::string(folders).starts_with("Photos") ? "Photos/2021" : "2021";
+    const std::string month = year == "2021" ? folders[5] == '-' ? "2021-03" : "2021/03" : year + "/2021-03";
+    request.files.clear();
+    for (const char* name : {"a.txt", "b.txt", "c.txt", "d.txt"})
+      request.files.push_back(input_file(name, {{"modifiedAt", "1615680000"}}));  // 14 March 2021
+    request.allowed_folders = {folders, "Other"};
+    play({fmt::format("const targets = {}; return plan(files.map((file, n) => row(file, targets[n])))",
+                      json::to_json_string(json::Value::Array{month, folders, year, "Music"}))});
+    EXPECT_THAT(places(preview()), ElementsAre("/in/a.txt > " + month, "/in/b.txt > " + month,
+                                               "/in/c.txt > " + month, "/in/d.txt > Other"));
+    EXPECT_THAT(questions().back(), HasSubstr("March 2024 goes into \""));
+  }
+}
+
 TEST_F(PreviewTest, TheFallbackIsTheOneThatWasChosenOrLooksLikeOne) {
   const struct {
     std::vector<std::string> folders;

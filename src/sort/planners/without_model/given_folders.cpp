@@ -42,9 +42,11 @@ GivenFolders::GivenFolders(const FolderConstraint& given)
     const std::string_view to_make = there_.part_to_make(path);
     for (const std::string_view name : folder_segments(path)) {
       const bool is_there = name.data() < to_make.data();
-      if (!is_there && is_template_segment(name)) continue;
-      folder.kind = kind_meant_by(name);
-      std::ranges::move(name_words(name), std::back_inserter(folder.words));
+      const bool is_date = !is_there && is_template_segment(name);
+      const std::string text = is_date ? text_beside_date(name) : std::string(name);
+      if (is_date && name_words(text).empty()) continue;
+      folder.kind = kind_meant_by(trim(text));
+      std::ranges::move(name_words(text), std::back_inserter(folder.words));
     }
     folders_.push_back(std::move(folder));
   }
@@ -77,18 +79,8 @@ Place GivenFolders::place_of(const FileToPlace& file) const {
 // "Photos/YEAR" is "Photos/2019" for a file of that year. Nothing when the file doesn't tell what is missing:
 // neither a client nor a date is ever guessed.
 std::optional<std::string> GivenFolders::fill_in(std::string_view folder, const FileToPlace& file) const {
-  const std::string_view to_make = there_.part_to_make(folder);
-  if (path_has_brace_segment(to_make)) return std::nullopt;
-  if (path_has_template_segment(to_make) && file.date.empty()) return std::nullopt;
-  const std::string year = file.year(), month = file.month();
-  std::vector<std::string_view> names = split(to_make, '/');
-  for (std::string_view& name : names) {
-    if (!is_template_segment(name)) continue;
-    const bool is_month = name.find_first_of("mM") != std::string_view::npos;
-    if (is_month && month == year) return std::nullopt;
-    name = is_month ? month : year;
-  }
-  return std::string(folder.substr(0, folder.size() - to_make.size())) + join_segments(names);
+  if (path_has_brace_segment(there_.part_to_make(folder))) return std::nullopt;
+  return with_dates(folder, there_, file.date);
 }
 
 // The one folder that fits best. Nothing when two are equally good.

@@ -26,7 +26,16 @@ test.each([
 });
 
 test("folders that get no file are told, but not those that stand for many", () => {
-  const asked = ["Tax", "Work", "Archive/YEAR", "Photos/{place}", "YEAR/Letters", "Uncategorized", "Wor"];
+  const asked = [
+    "Tax",
+    "Work",
+    "Archive/YEAR",
+    "Photos/{place}",
+    "YEAR/Letters",
+    "Tax {Year}",
+    "Uncategorized",
+    "Wor",
+  ];
   expect(emptyFolders(asked, ["Work/2024", "Work", "Archive", "Archive/2024"])).toEqual([
     "Tax",
     "Photos/{place}",

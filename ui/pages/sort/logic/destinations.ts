@@ -40,10 +40,10 @@ function isCatchAll(folder: string): boolean {
   return folder.toLowerCase() === "uncategorized";
 }
 
-// Folders that were asked for but get no file. A part such as "{client}" or "YEAR" stands for any name. Letter case is
-// that of the folder which is there.
+// Folders that were asked for but get no file. A part such as "{client}", "YEAR" or "Tax {YYYY}" stands for any
+// name. Letter case is that of the folder which is there.
 export function emptyFolders(allowed: readonly string[], used: readonly string[]): string[] {
-  const isAnyName = (name: string) => name === "YEAR" || /^\{.*\S.*\}$/.test(name);
+  const isAnyName = (name: string) => name === "YEAR" || /\{.*\S.*\}/.test(name);
   return allowed.filter((folder) => {
     const names = folder.split("/");
     if (isCatchAll(folder) || isAnyName(names[0]!)) return false;
