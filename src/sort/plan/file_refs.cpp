@@ -20,7 +20,7 @@ std::string normalize_ref_key(std::string_view reference) {
 }
 
 std::string name_ref_key(std::string_view reference) {
-  return std::string(trim(reference.substr(reference.rfind('/') + 1)));
+  return std::string(reference.substr(reference.rfind('/') + 1));
 }
 
 // "3. Café.PDF", in backquotes, becomes "cafe.pdf".
@@ -108,6 +108,7 @@ FileRefIndex::Found FileRefIndex::find(std::string_view file,
   std::vector<std::string> keys{normalize_ref_key(reference)};
   if (std::string plain = normalize_ref_key(with_plain_slashes(reference)); plain != keys[0])
     keys.push_back(std::move(plain));
+  if (std::string bare(trim(keys.back())); bare != keys.back()) keys.push_back(std::move(bare));
   for (const std::string& key : keys) {
     const bool is_path = has_path || reference.starts_with("./") || key.find('/') != std::string::npos;
     const auto found = is_path ? by_path_.find(key) : by_name_.find(name_ref_key(key));

@@ -82,7 +82,7 @@ std::map<std::string, std::string> relative_dir_by_path(std::span<const InputFil
 std::string relative_ref_key(const InputFile& file) {
   std::string_view name = file.name();
   if (name.empty()) name = file.path();
-  name = trim(name.substr(name.rfind('/') + 1));
+  name = name.substr(name.rfind('/') + 1);
   std::string_view dir = file.relative_dir();
   if (dir.empty()) return std::string(name);
   while (dir.ends_with('/')) dir.remove_suffix(1);

@@ -139,6 +139,8 @@ ReplyMentions::ReplyMentions(const std::vector<LooseJson>& values, const FileRef
 
 // "a.txt, b.txt". Empty where it isn't a list of files alone: "Paris, Rome" may be a folder.
 std::vector<std::string> ReplyMentions::files_in_text(std::string_view text) const {
+  if (const auto file = files_.named(text); file && file->is_exact && trim(text) != text)
+    return {std::string(text)};  // " a.txt" is no "a.txt".
   std::vector<std::string> names;
   bool is_sure = false;
   while (!text.empty()) {

@@ -74,6 +74,16 @@ TEST(FileRefsTest, AReferenceMeansOneFileOrNone) {
   }
 }
 
+TEST(FileRefsTest, BlanksAroundANameTellFilesApart) {
+  const Files files{input_file(" a.txt"), input_file("a.txt"), input_file("a.txt "), input_file("in/ a.txt")};
+  for (const InputFile& file : files) {
+    const std::string id = relative_ref_key(file);
+    EXPECT_EQ("/in/" + id, file.path());
+    if (id != " a.txt") EXPECT_EQ(FileRefIndex(files).claim_file_ref(id, {}), file.path());
+  }
+  EXPECT_EQ(FileRefIndex(std::span(files).first(3)).claim_file_ref(" a.txt", {}), "/in/ a.txt");
+}
+
 TEST(FileRefsTest, AClaimedFileMakesRoomForItsNamesake) {
   FileRefIndex index(Files{input_file("one/plan.txt"), input_file("two/plan.txt")});
   EXPECT_TRUE(index.contains("plan.txt") && index.contains("three/plan.txt") && !index.contains("other.txt"));

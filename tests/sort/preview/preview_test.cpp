@@ -746,6 +746,15 @@ TEST_F(PreviewTest, APlanKeepsToTheFoldersThatMayBeUsed) {
   }
 }
 
+TEST_F(PreviewTest, ANameThatIsKeptKeepsItsBlanks) {
+  for (const char* name : {" a.txt", "a.txt", "a.txt "}) request.files.push_back(input_file(name));
+  request.rename_files = true;
+  play({"return plan(files.map((file, n) => ({ ...row(file, 'ABC'[n]), rename: file.fileId })))"});
+  const SortingResult plan = preview();
+  EXPECT_THAT(places(plan), ElementsAre("/in/ a.txt > A", "/in/a.txt > B", "/in/a.txt  > C"));
+  for (const SortingPlan& row : plan.sorting_plan) EXPECT_EQ(row.rename, std::nullopt) << row.file;
+}
+
 // Small models copy the list, or tell no month.
 TEST_F(PreviewTest, AFolderForEachMonthTakesItsFilesHoweverTheModelWritesIt) {
   for (const char* folders : {"{YYYY}/{MM}", "Photos/{YYYY}/{YYYY}-{MM}", "[Year]/[Month]", "{YYYY-MM}"}) {
