@@ -33,6 +33,7 @@
 #include "history/undo/gone_files.h"
 #include "history/undo/moved_file_trace.h"
 #include "history/undo/undo_session.h"
+#include "history/way_back/folder_rights.h"
 #include "os/file_facts.h"
 #include "os/file_manager.h"
 #include "os/system_error.h"
@@ -619,6 +620,7 @@ bool Undoing::make_changes(const Finding& finding, const Plan& plan, LedgerRun& 
         was_removed && item < lines.count_items() ? lines.last_identity(item) : nullptr;
     if (identity) ledger.note_gone(*identity);
   }
+  give_rights_to_stand_ins(finding, plan.decision, moving);
   tell_places_now(finding, moving);
   tell_of_others(finding, plan.decision, &moving);
   const bool was_cut_off = moving.was_cut_off();
@@ -635,6 +637,23 @@ bool Undoing::make_changes(const Finding& finding, const Plan& plan, LedgerRun& 
     if (const Moving::Failure* failure = moving.failure(item)) fail(way, own, *failure);
   }
   return is_clear && !moving.must_decide_anew();
+}
+
+// A folder of a run that has the place of one that was to come back, perhaps a private one.
+void Undoing::give_rights_to_stand_ins(const Finding& finding, const Decision& decision,
+                                       const Moving& moving) const {
+  const FileLines& lines = *context_.lines;
+  for (const auto& [item, thing] : finding.things()) {
+    const bool stays_away = thing.is_folder && thing.is_gone && !decision.wanted.contains(item);
+    const auto rights = stays_away && thing.comes_back ? finding.after().rights(item) : std::nullopt;
+    if (!rights) continue;
+    for (const auto& [other, place] : decision.wanted) {
+      const bool stands_in =
+          place == thing.home.value_or(thing.place) && finding.things().at(other).is_folder;
+      if (stands_in && other < lines.count_items() && lines.was_made(other))
+        give_rights(moving.path(moving.place(other)), *rights);
+    }
+  }
 }
 
 // What nobody has touched since its run holds what it held then, and need not be read again.

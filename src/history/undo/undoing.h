@@ -82,6 +82,7 @@ class Undoing {
   WayBack missing(WayBack way, const Own& own);
 
   bool make_changes(const Finding& finding, const Plan& plan, LedgerRun& ledger);
+  void give_rights_to_stand_ins(const Finding& finding, const Decision& decision, const Moving& moving) const;
   void prepare(const Finding& finding, Item item, LedgerMove& move) const;
   void note_what_will_be_empty(const Finding& finding, const Decision& decision);
   void settle(const Finding& finding, Item item);

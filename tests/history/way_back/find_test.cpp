@@ -115,6 +115,23 @@ TEST_F(FindingTest, APrivateFolderStaysPrivateWhateverItIsCalled) {
   EXPECT_EQ(fs::status(folder / "new").permissions(), fs::perms(0700));
 }
 
+// Also where a run had made another one, which stays for what the person has put into it.
+TEST_F(FindingTest, AFolderOfARunThatStandsInForAPrivateOneIsPrivate) {
+  for (const char* file : {"a/s", "b/1", "y"}) put(file, file);
+  fs::permissions(folder / "a", fs::perms(0700));
+  sort({{"a", "b/a"}}, "folder_move");
+  sort({{"y", "a/y"}});
+  put("a/mine", "mine");
+  LedgerRun merge(*db, {.id = "merge", .folder = folder, .prompt = {}});
+  merge.move({.from = folder / "b/a/s", .to = folder / "all/s"});
+  merge.remove_left_folders({folder / "b/a"});
+  merge.close();
+  UndoContext context = undo_search_roots({}, {});
+  restore_everything_sweep(*db, {}, context);
+  EXPECT_THAT(tree(), ElementsAre("a/mine: mine", "a/s: a/s", "b/1: b/1", "y: y"));
+  EXPECT_EQ(fs::status(folder / "a").permissions(), fs::perms(0700));
+}
+
 // Two cameras have counted alike, and only one wrote raw files.
 TEST_F(FindingTest, TheImagesOfOneShotComeHomeUnderOneName) {
   for (const char* file : {"1.jpg", "1.nef"}) put(file, "first");
