@@ -140,7 +140,8 @@ FileLines FileLines::read(const Connection& db, const FolderNames& names, const 
     const Place place = lines.place_at(last.path);
     const auto folder = lines.folder_with(last.identity);
     const bool was_moved_since = folder && lines.last_seen_.at(last.identity).step != last.last_seen;
-    if (folder && !was_moved_since && !lines.lies_in(place.folder, *folder)) lines.put(*folder, place);
+    if (folder && !was_moved_since && !lines.lies_in(place.folder, *folder))
+      lines.put_renamed(*folder, place);
   }
   lines.follow_marks();
   return lines;
@@ -571,10 +572,21 @@ void FileLines::put_folder(Item folder, const std::string& path) {
   put(folder, place_at(path));
 }
 
+// Nobody takes it from there to its own place: the person has put it into another one.
+void FileLines::put_renamed(Item folder, const Place& place) {
+  if (things_[folder].place.folder != place.folder) things_[folder].own_place.reset();
+  put(folder, place);
+}
+
 // There it may be in one that stands in for its own.
 void FileLines::put_seen_folder(Item folder, const std::string& path) {
   Thing& thing = things_[folder];
-  if (thing.last_seen == place_at(path)) thing.own_place = thing.place;
+  const Place place = place_at(path);
+  if (thing.last_seen == place) {
+    thing.own_place = thing.place;
+  } else if (thing.place.folder != place.folder) {  // The person has put it there.
+    thing.own_place.reset();
+  }
   put_folder(folder, path);
 }
 
@@ -907,7 +919,7 @@ FileLines::Item FileLines::folder_at(std::string_view path) {
   const Place place = place_at(path);
   const auto there = value_at(folders_, place);
   const auto renamed = there ? std::nullopt : renamed_to(path, place);
-  if (renamed) put(*renamed, place);
+  if (renamed) put_renamed(*renamed, place);
   const Item folder = there ? *there : renamed ? *renamed : add_thing(place, true);
   known_folders_.emplace(path, folder);
   return folder;

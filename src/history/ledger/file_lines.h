@@ -297,6 +297,7 @@ class FileLines {
   void leave(Item item);
   bool put_beside(Item item, const Place& place);
   void put_folder(Item folder, const std::string& path);
+  void put_renamed(Item folder, const Place& place);
   void put_seen_folder(Item folder, const std::string& path);
   bool lies_in(Item folder, Item outer) const;
   void note_folders(Session& session, const Step& step);

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <iterator>
 
+#include "base/paths.h"
+
 namespace quorva {
 namespace fs = std::filesystem;
 
@@ -80,6 +82,11 @@ void AfterUndo::add_way_of(int step) {
   add_way(row.item);
   for (const Item inner : {row.from_folder, row.to_folder}) {
     for (const Item folder : lines_.folders_above(inner)) add_way(folder);
+  }
+  const std::string_view around = std::string_view(row.to).substr(0, row.to.rfind('/'));
+  if (lines_.path(row.to_folder) == around) return;
+  for (const std::string_view folder : folder_ancestors(row.to)) {  // As they lay in each other then.
+    if (const auto known = lines_.folder_known_at(std::string(folder))) add_way(*known);
   }
 }
 
