@@ -264,17 +264,21 @@ void end_exchanges(Database& db, const std::string& session, const Rows& rows) {
       if (!has_moved) take_back_file_operations(db, {next.id});
       return has_moved;
     };
-    if (is_of_undo(rows) && home) {
-      for (const fs::path& place : {fs::path(*home), restored_name(*home, 1), restored_name(*home, 2)}) {
-        if (goes_to(place)) break;
-      }
-      continue;
-    }
+    if (is_of_undo(rows) && home && goes_to(*home)) continue;
     const fs::path around = fs::path(row.source_path).parent_path();  // The person may have made another one.
     const std::string* known = lines.last_identity(lines.at(step).from_folder);
     const bool is_there = !known || identity_of(around) == *known;
-    if (is_there && !rename_to_free_name(row.target_path, row.source_path))
+    // A name that the person has given it may have been free only while another had its own.
+    const std::vector<int>& steps = lines.steps_of(item);
+    const bool was_put_there =
+        steps.size() > 1 && lines.target_place(steps[steps.size() - 2]) == lines.home_place(step);
+    const bool may_go_back = is_there && (was_put_there || !home || !is_of_undo(rows));
+    if (may_go_back && !rename_to_free_name(row.target_path, row.source_path)) {
       take_back_file_operations(db, {row.id});
+    } else if (is_of_undo(rows)) {
+      const std::string own = home.value_or(row.source_path);
+      if (!goes_to(restored_name(own, 1))) goes_to(restored_name(own, 2));
+    }
   }
 }
 
