@@ -298,7 +298,9 @@ FileLines::Item FileLines::unless_replaced(Item folder, std::string_view identit
   const std::string* last = last_identity(folder);
   const auto seen = last ? last_seen_.find(*last) : last_seen_.end();
   const bool was_of_run = seen != last_seen_.end() && seen->second.made_by != kNone;
-  if (!last || *last == identity || (!things_[folder].removed && !was_of_run)) return folder;
+  const std::vector<Fate>& fates = things_[folder].fates;
+  const bool was_removed = !fates.empty() && fates.back().removed;
+  if (!last || *last == identity || (!was_removed && !was_of_run)) return folder;
   const Place place = things_[folder].place;
   leave(folder);
   return add_thing(place, true);
