@@ -286,7 +286,14 @@ void add_search_roots(UndoContext& context, const std::vector<int>& steps) {
 bool look_for_files_of(Database& db, UndoContext& context, const std::vector<int>& steps) {
   add_search_roots(context, steps);
   if (context.lines->lost_folders().empty()) return false;
-  const std::unordered_set<std::string> around = folders_around(*context.lines, steps);
+  std::unordered_set<std::string> around = folders_around(*context.lines, steps);
+  const FileLines& lines = *context.lines;
+  std::set<std::string_view> runs;
+  for (const int step : steps) runs.insert(lines.at(step).session);
+  for (FileLines::Item folder = 0; folder < lines.count_items(); ++folder) {  // They go with their runs.
+    const auto is_of_these = [&](const FileLines::Fate& fate) { return runs.contains(fate.session); };
+    if (std::ranges::any_of(lines.fates(folder), is_of_these)) around.insert(lines.path(folder));
+  }
   return find_lost_folders(db, context, [&](const std::string& folder) { return around.contains(folder); });
 }
 
