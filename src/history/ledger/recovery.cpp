@@ -272,7 +272,7 @@ void end_exchanges(Database& db, const std::string& session, const Rows& rows) {
     const std::vector<int>& steps = lines.steps_of(item);
     const bool was_put_there =
         steps.size() > 1 && lines.target_place(steps[steps.size() - 2]) == lines.home_place(step);
-    const bool may_go_back = is_there && (was_put_there || !home || !is_of_undo(rows));
+    const bool may_go_back = !is_of_undo(rows) || (is_there && (was_put_there || !home));
     if (may_go_back && !rename_to_free_name(row.target_path, row.source_path)) {
       take_back_file_operations(db, {row.id});
     } else if (is_of_undo(rows)) {
