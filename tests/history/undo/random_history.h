@@ -363,9 +363,18 @@ class RandomHistoryBase : public UndoTestBase {
   // The person renames one of their own folders, or drags it into another one. So what belongs there has its
   // home there.
   std::string home_of(std::string first_place, bool has_all_names = true) const {
+    std::vector<std::pair<std::string, std::string>> without;  // Names that don't count, from the last one.
     for (const auto& [before, now] : named_) {
-      const bool has_name = has_all_names || !names_of_made_.contains(before);
-      if (has_name && is_within(first_place, before)) first_place.replace(0, before.size(), now);
+      std::string from = before, to = now;
+      for (const auto& [first, second] : without) {
+        if (is_within(from, second)) from.replace(0, second.size(), first);
+        if (is_within(to, second)) to.replace(0, second.size(), first);
+      }
+      if (!has_all_names && names_of_made_.contains(before)) {
+        without.emplace(without.begin(), from, to);
+      } else if (is_within(first_place, from)) {
+        first_place.replace(0, from.size(), to);
+      }
     }
     return first_place;
   }
