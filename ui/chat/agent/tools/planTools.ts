@@ -197,9 +197,10 @@ function earlierOptions(conversation: Conversation, { path }: Folder) {
 }
 
 function pairsIn(list: unknown, first: string): [string, string][] {
+  const exactly = (value: unknown) => (typeof value === "string" ? value : "");
   const pairs = listOf(list).map((entry): [string, string] => [
-    textOf(Object(entry)[first]),
-    textOf(Object(entry).to),
+    exactly(Object(entry)[first]),
+    exactly(Object(entry).to),
   ]);
-  return pairs.filter((pair) => pair.every(Boolean));
+  return pairs.filter((pair) => pair.every((name) => name.trim()));
 }

@@ -124,7 +124,8 @@ function targetNames(target: string, place: Place): string[] | MoveProblem {
   const names = wayTo(target.replaceAll("\\", "/"), place);
   if (!names) return "outside";
   if (names.length === 0) return "noTarget";
-  const safe = names.map(safeName);
+  const isThere = (way: string) => place.entries.some((entry) => entry.way === way && entry.kind !== "file");
+  const safe = names.map((name, i) => (isThere(names.slice(0, i + 1).join("/")) ? name : safeName(name)));
   if (safe.includes("")) return "badName";
   if (safe.some((name) => name.startsWith("."))) return "hidden";
   return safe.some(isDuplicatesFolder) ? "duplicatesFolder" : safe;
@@ -133,9 +134,9 @@ function targetNames(target: string, place: Place): string[] | MoveProblem {
 // The names from the folder down to what a text means; nothing when that lies outside. Models like to begin with the
 // folder that they are in, or with its whole path.
 function wayTo(text: string, { folder, entries, home }: Place): string[] | undefined {
-  let way = text.trim();
-  if (/^(?:\/|~(?:\/|$))/.test(way)) {
-    const path = absolutePath(way, home);
+  let way = text; // A name may end with a blank, and another one be called so without it.
+  if (/^\s*(?:\/|~(?:\/|$))/.test(way)) {
+    const path = absolutePath(way.trimStart(), home);
     const realFolder = entries[0] && folderOf(entries[0].path);
     const root = [folder.path, realFolder].find((root) => path && root && isOrIsInside(path, root));
     if (root === undefined) return undefined;

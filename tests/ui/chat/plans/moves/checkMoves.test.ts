@@ -19,6 +19,8 @@ const entries = [
   entry("Bills/Café.txt"),
   entry("Bills/June.txt"),
   entry("Bills/june.jpg"),
+  entry("Old ", "folder"),
+  entry("may.pdf "),
 ];
 const place = { folder, entries, home };
 
@@ -29,6 +31,9 @@ test.each([
   ["Downloads/bills/MAY.pdf", "Downloads/Car", "Bills/may.pdf"],
   ["Bills/2025/", "Old", "Bills/2025"],
   ["Bills/cafe\u0301", "Car", "Bills/Café.txt"],
+  ["may.pdf ", "Car", "may.pdf "],
+  [" ~/Downloads/Old ", "Car", "Old "],
+  ["may.pdf  ", "Car", "missing"], // It may be either.
   ["Bills/june", "Car", "missing"], // Two are called so.
   ["Bills/june.pdf", "Car", "missing"],
   ["~/Documents/may.pdf", "Car", "missing"],
@@ -40,6 +45,14 @@ test.each([
 ])("%s into %s: %s", (item, to, result) => {
   const { moves, refused } = checkMoves([{ item, to }], place);
   expect([...moves.map(({ way }) => way), ...refused.map(({ problem }) => problem)]).toEqual([result]);
+});
+
+test("a folder that is there keeps its name, whatever that is like", () => {
+  const { moves } = checkMoves(
+    ["Old ", "Old /New ", "Old"].map((to, i) => ({ item: entries[i + 2]!.way, to })),
+    place,
+  );
+  expect(moves.map(({ to }) => to)).toEqual(["Old ", "Old /New", "Old"]);
 });
 
 test("moves that get into each other's way are refused", () => {
