@@ -116,8 +116,7 @@ Place AfterUndo::home(Item item, const std::optional<Place>& now) const {
   const auto is_of_run = [&](int step) { return lines_.at(step).by == FileLines::By::kRun; };
   if (std::ranges::none_of(steps, is_of_run)) return lines_.belongs(item);
   Place home = lines_.home_place(steps.front()), last = home;
-  const bool was_put_there =
-      lines_.at(steps.back()).by == FileLines::By::kRun && lines_.target_place(steps.back()) == now;
+  const bool was_put_there = stands(steps.back()) && lines_.target_place(steps.back()) == now;
   std::vector<Place> homes;  // Before each step.
   bool was_undone = false, goes_back = false;
   int last_step = FileLines::kNone;
