@@ -21,6 +21,7 @@
 #include "files/paths/file_names.h"
 #include "llm/protocol/reply.h"
 #include "sort/plan/folder_paths.h"
+#include "sort/plan/kept_names.h"
 #include "sort/plan/known_folders.h"
 #include "sort/plan/reasons.h"
 #include "sort/plan/reply_mentions.h"
@@ -918,6 +919,19 @@ class PlanReader {
   std::set<std::string> said_of_all_;
 };
 
+// A file keeps its name where the new one is that, or the one by which the model calls the file.
+void keep_names(std::vector<SortingPlan>& rows, bool is_about_spelling) {
+  const auto name_in = [](std::string_view path) { return path.substr(path.rfind('/') + 1); };
+  for (SortingPlan& row : rows) {
+    if (!row.rename || !row.source_path) continue;
+    const std::string_view own = name_in(*row.source_path);
+    const auto is_kept = [&](std::string_view known) {
+      return is_kept_name(name_in(*row.rename), known, is_about_spelling);
+    };
+    if (is_kept(own) || is_kept(name_in(row.file))) row.rename = own;
+  }
+}
+
 // "N/A" is no name, nor is one for all, unless the person has asked for it.
 void drop_empty_names(std::vector<SortingPlan>& rows, const FolderTexts& texts) {
   const auto name_of = [](const SortingPlan& row) { return to_lower(name_stem(row.rename.value_or(""))); };
@@ -993,6 +1007,9 @@ PlanReply read_plan_reply(std::vector<LooseJson> values, FileRefIndex& files, co
   // "all", "*": it may mean any of them.
   for (size_t file = 0; plan.is_empty() && plan.unknown > 0 && file < files.size(); ++file)
     plan.unclear.emplace(files.path_at(file), kUnmatched);
+  const bool is_about_spelling = speaks_of_spelling(known.wish);
+  keep_names(plan.rows, is_about_spelling);
+  keep_names(plan.only_names, is_about_spelling);
   // People read its name as it is, not as the model wrote it.
   const auto name_files = [&](auto& rows) {
     std::erase_if(rows, [](const auto& row) { return !row.source_path; });

@@ -4,12 +4,15 @@
 #include <gtest/gtest.h>
 
 #include <fstream>
+#include <random>
 
+#include "base/text.h"
 #include "sort/plan/folder_paths.h"
 #include "sort/plan/input_files.h"
 #include "sort/plan/reasons.h"
 #include "sort/preview/folder_constraint.h"
 #include "tests/sandbox.h"
+#include "tests/seeds.h"
 #include "tests/sort/input_file.h"
 
 namespace quorva {
@@ -104,6 +107,18 @@ TEST(SettledPlanTest, WhatThePlanLeavesStaysAndMayGetANewName) {
   EXPECT_THAT(places(settle_plan(plan, sort).rows), ElementsAre("i.txt > Work"));
 }
 
+// The name that the file gets when a model answers so.
+std::string name_after(const std::string& own, const std::string& file, const std::string& rename,
+                       const std::string& wish) {
+  SortToPlan sort = sort_of({own.c_str()});
+  sort.rename = true;
+  sort.prompt = wish;
+  const json::Value row = json::Value::Object{{"file", file}, {"targetFolder", "Papers"}, {"rename", rename}};
+  const json::Value answer = json::Value::Object{{"sortingPlan", json::Value::Array{row}}};
+  const SettledPlan settled = settle_answer(json::to_json_string(answer), sort);
+  return settled.rows.size() == 1 ? planned_name(settled.rows[0].rename, own) : "no row";
+}
+
 TEST(SettledPlanTest, ANameThatTheModelKeepsStaysByteForByte) {
   const char* const names[] = {"  two  spaces .txt", "quote's \"and\" $HOME & co.txt",
                                "why? 1:2.txt",       "a\\b.txt",
@@ -113,14 +128,76 @@ TEST(SettledPlanTest, ANameThatTheModelKeepsStaysByteForByte) {
                                "name.txt",           "tab\tand \x7f.txt",
                                "trail .txt ",        "as is.txt",
                                "Letter.TXT"};
-  for (const char* own : names) {
-    SortToPlan sort = sort_of({own});
-    sort.rename = true;
-    const json::Value row = json::Value::Object{{"file", own}, {"targetFolder", "Mail"}, {"rename", own}};
-    const json::Value answer = json::Value::Object{{"sortingPlan", json::Value::Array{row}}};
-    const SettledPlan settled = settle_answer(json::to_json_string(answer), sort);
-    ASSERT_THAT(settled.rows, SizeIs(1)) << own;
-    EXPECT_EQ(planned_name(settled.rows[0].rename, own), own);
+  for (const char* own : names) EXPECT_EQ(name_after(own, own, own, ""), own);
+}
+
+TEST(SettledPlanTest, ANameThatTheModelOnlyRetypesStaysToo) {
+  const std::string clearer = "Everything into Papers, with clearer names";
+  const struct {
+    std::string own, file, rename, wish, name;
+  } rows[] = {
+      {"Bill’s note.txt", "Bill's note.txt", "Bill's note.txt", clearer, "Bill’s note.txt"},
+      {"Bill’s note.txt", "Bill’s note.txt", "Bill's note.txt", clearer, "Bill’s note.txt"},
+      {"Bill’s note.txt", "Bill's note.txt", "Bill´s note", clearer, "Bill’s note.txt"},
+      {"two  blanks.txt", "two blanks.txt", "two blanks.txt", clearer, "two  blanks.txt"},
+      {"two  blanks.txt", "two  blanks.txt", "two  blanks", clearer, "two  blanks.txt"},
+      {"  lead.txt", "lead.txt", "lead.txt", clearer, "  lead.txt"},
+      {"a — b….txt", "a - b....txt", "a - b....txt", clearer, "a — b….txt"},
+      {"no\u00A0break.txt", "no break.txt", "no break.txt", clearer, "no\u00A0break.txt"},
+      {"合同（1）.txt", "合同(1).txt", "合同(1).txt", clearer, "合同（1）.txt"},
+      {"CAPS Report.TXT", "caps report.txt", "caps report.txt", clearer, "CAPS Report.TXT"},
+      {"IMG_0001.JPG", "IMG_0001.JPG", "IMG_0001.jpg", clearer, "IMG_0001.JPG"},
+      {"Café’s.txt", "Cafe's.txt", "Papers/Cafe's.txt", clearer, "Café’s.txt"},
+
+      {"Bill’s note.txt", "Bill's note.txt", "Bill's note 2024.txt", clearer, "Bill's note 2024.txt"},
+      {"SCAN OF LEASE.pdf", "SCAN OF LEASE.pdf", "Scan of lease.pdf", clearer, "Scan of lease.pdf"},
+      {"scan.jpg.jpg", "scan.jpg.jpg", "scan.jpg", clearer, "scan.jpg"},
+      {"Gebuhren.pdf", "Gebuhren.pdf", "Gebühren.pdf", clearer, "Gebühren.pdf"},
+      {"Bill’s note.txt", "Bill’s note.txt", "Bill's note.txt", "Replace typographic quotes",
+       "Bill's note.txt"},
+      {"Bill’s  note.txt", "Bill’s note.txt", "Bill's note.txt", "Gerade Anführungszeichen, bitte",
+       "Bill's note.txt"},
+      {"Bill’s note.txt", "Bill’s note.txt", "Bill's note.txt", "’ → '", "Bill's note.txt"},
+      {"a – b.txt", "a – b.txt", "a - b.txt", "Use - in place of –", "a - b.txt"},
+      {"a – b.txt", "a – b.txt", "a - b.txt", "Bills – into Papers, with clearer names – please",
+       "a – b.txt"},
+      {"two  blanks.txt", "two  blanks.txt", "two blanks.txt", "去掉多余的空格", "two blanks.txt"},
+      {"CAPS Report.TXT", "CAPS Report.TXT", "caps report.txt", "lower case names", "caps report.txt"},
+      {"photo.JPG", "photo.JPG", "photo.jpg", "Tout en minuscules", "photo.jpg"},
+  };
+  for (const auto& [own, file, rename, wish, name] : rows)
+    EXPECT_EQ(name_after(own, file, rename, wish), name) << file << " as " << rename << ": " << wish;
+}
+
+TEST(SettledPlanTest, NoRetypingRenames) {
+  const std::vector<std::string> ways[] = {{"’", "'", "‘", "´", "`"},
+                                           {"“", "\"", "”", "„"},
+                                           {"—", "-", "–", "\u2011"},
+                                           {"  ", " ", "\u00A0", "   "},
+                                           {"…", "..."},
+                                           {"（", "("},
+                                           {"）", ")"},
+                                           {"\u200B", ""}};
+  for (const int seed : seeds(500)) {
+    std::mt19937 random(seed);
+    const auto below = [&](size_t count) { return random() % count; };
+    std::string own, file, rename;
+    for (size_t parts = 2 + below(5); parts > 0; --parts) {
+      const auto& marks = ways[below(std::size(ways))];
+      own += marks[below(marks.size())];
+      file += marks[below(marks.size())];
+      rename += marks[below(marks.size())];
+      const std::string word = std::vector<std::string>{"Ann", "ÄRGER", "rent", "合同", "2024"}[below(5)];
+      const std::string typed = seed % 2 ? to_lower(word) : word;  // Alike in both.
+      own += word;
+      file += typed;
+      rename += typed;
+    }
+    own += below(2) ? ".TXT" : ".txt";
+    file += ".txt";
+    rename += below(2) ? ".txt" : "";
+    EXPECT_EQ(name_after(own, file, rename, "Clearer names"), own)
+        << "SEED=" << seed << ": " << file << " as " << rename;
   }
 }
 
