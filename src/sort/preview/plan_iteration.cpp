@@ -21,6 +21,7 @@
 #include "sort/plan/file_refs.h"
 #include "sort/plan/folder_paths.h"
 #include "sort/plan/input_files.h"
+#include "sort/plan/kept_names.h"
 #include "sort/plan/known_folders.h"
 #include "sort/plan/plan_reply.h"
 #include "sort/plan/reasons.h"
@@ -414,8 +415,10 @@ class Changing {
   }
 
   void add(SortingPlan row) {
-    if (!row.rename && !row.target_folder.empty() && !place_of(row).stays)
-      row.rename = place_of(row).new_name;
+    const std::optional<std::string>& planned = place_of(row).new_name;
+    const bool is_kept =
+        !row.rename || (planned && is_kept_name(*row.rename, *planned, speaks_of_spelling(wish_)));
+    if (is_kept && !row.target_folder.empty() && !place_of(row).stays) row.rename = planned;
     std::string path = *row.source_path;
     rows_.insert_or_assign(std::move(path), std::move(row));
   }

@@ -141,6 +141,14 @@ TEST_F(PlanIterationTest, OnlyWhatTheModelNamesChanges) {
     EXPECT_THAT(changes("...", reply), testing::UnorderedElementsAreArray(expected)) << kind;
 }
 
+TEST_F(PlanIterationTest, APlannedNameThatTheModelRetypesStays) {
+  shown.sorting_plan[2].rename = "Ann’s beach.jpg";
+  const char* const reply = R"([{"file":"beach.jpg","targetFolder":"Holidays","rename":"Ann's beach.jpg"}])";
+  EXPECT_THAT(changes("Photos into Holidays", reply), ElementsAre("beach.jpg > Holidays as Ann’s beach.jpg"));
+  EXPECT_THAT(changes("No typographic quotes", reply),
+              ElementsAre("beach.jpg > Holidays as Ann's beach.jpg"));
+}
+
 TEST_F(PlanIterationTest, AFolderIsRenamedOrMergedWithAllThatLiesInIt) {
   const std::vector<std::string> renamed{"payslip.pdf > Money", "bill.pdf > Money",
                                          "Old/bill.pdf > Money/Old", "Finance/tax.pdf > Money"};
