@@ -1,5 +1,6 @@
 // The new names of a rename: a date in front, or those that the agent proposes.
 import type { FileMetadata } from "../../../generated/commands";
+import { nameOf } from "../../../lib/paths";
 import type { DateFormat, DateSource, GivenName } from "../../model/blocks";
 import { byName, relativeFolder } from "../../model/folders";
 import type { Media } from "../../requests/reader";
@@ -99,6 +100,8 @@ export function buildGivenNames(root: string, files: readonly Named[], names: re
     if (candidates.has(file)) return "duplicate";
     if (isProgramFile(file.path)) return "protected";
     candidates.add(file);
+    // Models also list the names that they leave, and type both alike, if not as they are.
+    if ([file.name, nameOf(plainPath(from))].includes(wanted)) return "unchanged";
     const to = file.isFolder ? safeName(wanted) : safeFileName(wanted, file.name);
     if (!to || /[/\\]/.test(wanted)) return "invalid";
     if (to === file.name) return "unchanged";

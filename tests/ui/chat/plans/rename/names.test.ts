@@ -60,3 +60,17 @@ test.each([
   expect(refused.every(({ why }) => why === "taken")).toBe(true);
   expect(rows.length + refused.length).toBe(names.length);
 });
+
+test.each([
+  ["two  blanks.txt", "two blanks.txt", "two blanks.txt", undefined],
+  ["two  blanks.txt", "two  blanks.txt", "two  blanks.txt", undefined],
+  ["CAPS Report.TXT", "Old/caps report", "caps report", undefined],
+  ["why? 1:2.txt", "why? 1:2", "why? 1:2", undefined],
+  ["two  blanks.txt", "two  blanks.txt", "two blanks.txt", "two blanks.txt"],
+  ["CAPS Report.TXT", "CAPS Report.TXT", "caps report.txt", "caps report.txt"],
+])("%j, which a model calls %j and then %j, becomes %j", (name, from, to, becomes) => {
+  const files = [{ name, path: `/in/${from.startsWith("Old/") ? "Old/" : ""}${name}` }];
+  const { rows, refused } = buildGivenNames("/in", files, [{ from, to }]);
+  expect(rows[0]?.to).toBe(becomes);
+  expect(refused[0]?.why).toBe(becomes ? undefined : "unchanged");
+});
