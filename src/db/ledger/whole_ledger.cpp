@@ -45,11 +45,12 @@ std::vector<LedgerSession> list_ledger_sessions(const Connection& db) {
   return db.all(
       R"sql(
         SELECT id, parent_session_id, created_folders, removed_folders, renamed_folders, created_at,
-          folder_path
+          folder_path, undone_at
         FROM sort_sessions)sql",
       [](const Row& row) {
         return LedgerSession{.id = row.text(0),
                              .created_at = row.text(5),
+                             .undone_at = row.maybe_text(7).value_or(""),
                              .folder = row.maybe_text(6).value_or(""),
                              .parent_id = row.maybe_text(1).value_or(""),
                              .created_folders = read_folders<std::vector<std::string>>(row.maybe_text(2)),

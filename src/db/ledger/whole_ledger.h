@@ -19,6 +19,7 @@ namespace quorva {
 struct LedgerSession {
   std::string id;
   std::string created_at;
+  std::string undone_at;                     // Empty while any of its files is elsewhere.
   std::string folder;                        // In which it has worked.
   std::string parent_id;                     // Of an undo: the run that it puts back, if it is one.
   std::vector<std::string> created_folders;  // As they were called when they were made.

@@ -39,20 +39,24 @@ FileLines FileLines::read(Database& db, const FoundFolders& found) {
   constexpr int kMostRounds = 10;
   const FolderNames names = FolderNames::read(db);
   AllRenamed renamed;
+  std::set<std::string, std::less<>> others(found.others.begin(), found.others.end());
   for (int round = 1;; ++round) {
-    FileLines lines = read(db, names, found, renamed);
+    FileLines lines = read(db, names, found, renamed, others);
     lines.find_renamed_folders(db, found);
     const bool is_all_known =
-        std::ranges::equal(lines.renamed_ | std::views::keys, renamed | std::views::keys);
+        std::ranges::equal(lines.renamed_ | std::views::keys, renamed | std::views::keys) &&
+        lines.others_ == others;
     if (is_all_known || round == kMostRounds) return lines;
     renamed = std::move(lines.renamed_);
+    others = std::move(lines.others_);
   }
 }
 
 FileLines FileLines::read(const Connection& db, const FolderNames& names, const FoundFolders& found,
-                          AllRenamed renamed) {
+                          AllRenamed renamed, std::set<std::string, std::less<>> others) {
   FileLines lines;
   lines.renamed_ = std::move(renamed);
+  lines.others_ = std::move(others);
   lines.names_ = names;
   std::set<std::string_view> have_new_names;
   for (const auto& [folder, _] : lines.renamed_) have_new_names.insert(folder.identity);
@@ -86,6 +90,7 @@ FileLines FileLines::read(const Connection& db, const FolderNames& names, const 
                                                   .folder_identity = found.now(sorted),
                                                   .parent = std::move(session.parent_id),
                                                   .began = session.created_at,
+                                                  .undone_at = std::move(session.undone_at),
                                                   .last_row_at = std::move(session.created_at),
                                                   .made_folders = std::move(made),
                                                   .removed_folders = std::move(removed),
@@ -158,6 +163,9 @@ void FileLines::add(Step step) {
   take_notes(session, step.created_at);
   meet_folders(session, step);
   Place from = place_at(step.from);
+  const auto replaced = replaced_files_.find(step.identity);
+  if (replaced != replaced_files_.end() && !is_kept_copy(name_in(step.from), replaced->second.name))
+    others_.insert(replaced->first);
   step.item = item_that_leaves(step, from);
   if (step.is_folder && things_[step.item].place != from) {  // A person had put it there.
     put_folder(step.item, step.from);
@@ -203,6 +211,11 @@ void FileLines::add(Step step) {
   session.last_row_at = step.created_at;
 
   Thing& thing = things_[step.item];
+  const auto was_home = [&](int each) {  // The person had taken it there, so that its undo has moved nothing.
+    const std::string& undone_at = this->session(steps_[each].session).undone_at;
+    return step.by == By::kRun && steps_[each].undone && !undone_at.empty() && undone_at < step.created_at;
+  };
+  while (thing.top != kNone && was_home(thing.top)) thing.top = steps_[thing.top].before;
   step.before = thing.top;
   step.after = step.by == By::kRun ? number : top_after(thing, step);
   thing.top = step.after;
@@ -240,6 +253,10 @@ FileLines::Item FileLines::item_that_leaves(const Step& step, const Place& from)
       return steps_[each].by == By::kRun && steps_[each].from == step.to;
     });
   };
+  if (there && has_own_way(step, *there)) {
+    things_[*there].is_lost = true;
+    return add_thing(from, false);
+  }
   // A person may have put another file there, which went to its own home.
   const bool is_it = there && (step.is_folder || step.hash.empty() ||
                                steps_[last_step(*there)].hash == step.hash || goes_home());
@@ -247,6 +264,15 @@ FileLines::Item FileLines::item_that_leaves(const Step& step, const Place& from)
     if (const auto item = moved_by_hand(step)) return *item;
   }
   return there ? *there : add_thing(from, step.is_folder);
+}
+
+// A run took another file from its place. If it has moved since, it wasn't there any more: so it was another
+// one, unless it is what an editor has kept.
+bool FileLines::has_own_way(const Step& step, Item file) {
+  const std::string* identity = things_[file].identity;
+  if (step.is_folder || step.by != By::kRun || step.identity.empty() || !identity) return false;
+  replaced_files_.emplace(*identity, Replaced{file, std::string(name_in(step.from))});
+  return others_.contains(*identity);
 }
 
 // When a run goes on, its rows may lead to other folders than before, though these have the same names.
@@ -1009,6 +1035,16 @@ bool is_restored_name(const fs::path& path, const fs::path& place) {
   // A photo's edits are called after that: "a (restored).jpg.xmp"
   return name.starts_with(first.substr(0, first.rfind(')'))) ||
          name.substr(0, mark) + name.substr(end + 1) == place.native();
+}
+
+bool is_kept_copy(std::string_view name, std::string_view own) {
+  const auto is_around = [&](std::string_view before, std::string_view after) {
+    return name.starts_with(before) && name.substr(before.size()).starts_with(own) &&
+           name.substr(before.size() + own.size()).starts_with(after);
+  };
+  if (is_around("", "~") || is_around("", ".") || is_around("#", "#") || is_around(".", "")) return true;
+  const std::string_view stem = own.substr(0, own.rfind('.'));
+  return name.starts_with(stem) && (name.substr(stem.size()) == ".bak" || name.substr(stem.size()) == ".old");
 }
 
 bool is_name_aside(std::string_view name, std::string_view own) {

@@ -146,6 +146,13 @@ class FileLines {
     bool is_of_run = false;      // That had made it, and none has moved it.
   };
   const std::map<std::string, LostFolder>& lost_folders() const { return lost_folders_; }
+  // The identities of files from whose places runs took others. An editor may have saved them anew. Or they
+  // are elsewhere, and are things of their own: see FoundFolders.
+  struct Replaced {
+    Item file = 0;
+    std::string name = {};  // That it had there.
+  };
+  const std::map<std::string, Replaced, std::less<>>& replaced_files() const { return replaced_files_; }
 
   // The same as places. An item belongs where the marks of its rows say. It lies where the last row had left
   // it, which is elsewhere when another folder has the place of its own.
@@ -240,6 +247,7 @@ class FileLines {
     std::string folder_identity;
     std::string parent;
     std::string began;
+    std::string undone_at;                   // With all its files.
     std::string last_row_at;                 // Or when it began.
     ByText<std::vector<Made>> made_folders;  // One may have moved away, and another was made.
     FolderRights removed_folders;
@@ -268,7 +276,7 @@ class FileLines {
   // Since when another one has the old place of each, if one does.
   using AllRenamed = std::map<Renamed, std::string>;
   static FileLines read(const Connection& db, const FolderNames& names, const FoundFolders& found,
-                        AllRenamed renamed);
+                        AllRenamed renamed, std::set<std::string, std::less<>> others);
   static void take_notes(Session& session, const std::string& time);
   void meet_folders(Session& session, const Step& step);
   void meet_folder(Session& session, std::string_view path);
@@ -289,6 +297,7 @@ class FileLines {
   std::optional<Item> look_up(const Places& places, const std::string& path) const;
   Item add_thing(const Place& place, bool is_folder);
   Item item_that_leaves(const Step& step, const Place& from);
+  bool has_own_way(const Step& step, Item file);
   std::optional<Item> folder_by_any_name(const std::string& path) const;
   std::optional<Item> moved_by_hand(const Step& step);
   void identify(Item item, std::string_view identity);
@@ -316,6 +325,8 @@ class FileLines {
   ByText<Session> sessions_;
   std::string_view running_ = {};  // Whose step is added.
   Identities files_by_identity_;
+  std::map<std::string, Replaced, std::less<>> replaced_files_;
+  std::set<std::string, std::less<>> others_;  // Of these.
   Identities folders_by_identity_;
   std::map<std::string, Sighting, std::less<>> last_seen_;  // Folders, by their identities.
   AllRenamed renamed_;
@@ -331,5 +342,7 @@ bool is_restored_name(const std::filesystem::path& path,
                       const std::filesystem::path& place);  // Of any number.
 // "taxes (moving).pdf", or "taxes (moving 2).pdf": of what waits for its place.
 bool is_name_aside(std::string_view name, std::string_view own);
+// "taxes.txt~", "taxes.bak": what editors keep of a file that they save anew.
+bool is_kept_copy(std::string_view name, std::string_view own);
 
 }  // namespace quorva

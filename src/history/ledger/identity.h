@@ -6,6 +6,7 @@
 #include <filesystem>
 #include <map>
 #include <optional>
+#include <set>
 #include <string>
 #include <utility>
 #include <vector>
@@ -32,6 +33,7 @@ struct FoundFolders {
   std::map<std::string, std::string> places = {};  // Of those that lie elsewhere by now, by their identity.
   // The identities of copies, by those of the folders that are gone. For the ledger, each copy is its folder.
   std::map<std::string, std::string> copies = {};
+  std::set<std::string> others = {};  // Files whose places others had when a run took these away from there.
 
   const std::string& now(const std::string& identity) const {
     const auto copy = copies.find(identity);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <filesystem>
 #include <map>
+#include <unordered_set>
 #include <utility>
 
 #include "base/log.h"
@@ -154,14 +155,20 @@ FileLines read_lines(Database& db, const std::string& file, const std::string& p
                      const WatchedFolders& spaces, const Run& run, bool is_check) {
   UndoContext context = undo_search_roots(run, spaces);
   context.lines = FileLines::read(db);
+  std::unordered_set<std::string> of_runs;
+  bool has_found_any = false;
   if (const auto item = find_item(*context.lines, file)) {
-    add_search_roots(context, context.lines->steps_of(*item));
+    const std::vector<int>& steps = context.lines->steps_of(*item);
+    add_search_roots(context, steps);
+    of_runs = folders_of_runs(*context.lines, steps);
+    has_found_any = find_replaced_files(context, steps);
   }
   const auto visit = find_visit(*context.lines, file, place);
   const auto is_around = [&](const std::string& folder) {  // It may leave one, too.
-    return is_within(file, folder) || (visit && is_within(visit->place, folder));
+    return is_within(file, folder) || (visit && is_within(visit->place, folder)) || of_runs.contains(folder);
   };
-  if (!find_lost_folders(db, context, is_around)) return std::move(*context.lines);
+  has_found_any |= find_lost_folders(db, context, is_around);
+  if (!has_found_any) return std::move(*context.lines);
   if (!is_check) keep_copies(db, context.found_folders);
   return FileLines::read(db, context.found_folders);
 }

@@ -283,18 +283,43 @@ void add_search_roots(UndoContext& context, const std::vector<int>& steps) {
   context.extra_roots = std::move(roots);
 }
 
-bool look_for_files_of(Database& db, UndoContext& context, const std::vector<int>& steps) {
-  add_search_roots(context, steps);
-  if (context.lines->lost_folders().empty()) return false;
-  std::unordered_set<std::string> around = folders_around(*context.lines, steps);
-  const FileLines& lines = *context.lines;
+std::unordered_set<std::string> folders_of_runs(const FileLines& lines, const std::vector<int>& steps) {
   std::set<std::string_view> runs;
   for (const int step : steps) runs.insert(lines.at(step).session);
-  for (FileLines::Item folder = 0; folder < lines.count_items(); ++folder) {  // They go with their runs.
-    const auto is_of_these = [&](const FileLines::Fate& fate) { return runs.contains(fate.session); };
-    if (std::ranges::any_of(lines.fates(folder), is_of_these)) around.insert(lines.path(folder));
+  const auto is_of_these = [&](const FileLines::Fate& fate) { return runs.contains(fate.session); };
+  std::unordered_set<std::string> folders;
+  for (FileLines::Item folder = 0; folder < lines.count_items(); ++folder) {
+    if (std::ranges::any_of(lines.fates(folder), is_of_these)) folders.insert(lines.path(folder));
   }
-  return find_lost_folders(db, context, [&](const std::string& folder) { return around.contains(folder); });
+  return folders;
+}
+
+// Unless an editor has kept them, each has its own way home.
+bool find_replaced_files(UndoContext& context, const std::vector<int>& steps) {
+  const FileLines& lines = *context.lines;
+  std::set<std::string>& others = context.found_folders.others;
+  const size_t known = others.size();
+  if (!context.looks_far || lines.replaced_files().empty()) return false;
+  std::unordered_map<FileLines::Item, int> files;
+  for (const int step : steps) files.emplace(lines.at(step).item, step);
+  for (const auto& [identity, replaced] : lines.replaced_files()) {
+    const auto step = files.find(replaced.file);
+    if (step == files.end()) continue;
+    context.locator.look_into(lines.folder_of(lines.at(step->second).session), context.run);
+    const auto found = context.locator.file_with(identity);
+    if (found && !is_kept_copy(found->filename().native(), replaced.name)) others.insert(identity);
+  }
+  return others.size() > known;
+}
+
+bool look_for_files_of(Database& db, UndoContext& context, const std::vector<int>& steps) {
+  add_search_roots(context, steps);
+  const bool are_others_found = find_replaced_files(context, steps);
+  if (context.lines->lost_folders().empty()) return are_others_found;
+  std::unordered_set<std::string> around = folders_around(*context.lines, steps);
+  around.merge(folders_of_runs(*context.lines, steps));
+  const auto is_needed = [&](const std::string& folder) { return around.contains(folder); };
+  return find_lost_folders(db, context, is_needed) || are_others_found;
 }
 
 bool find_lost_folders(Database& db, UndoContext& context,
@@ -512,11 +537,22 @@ TraceOutcome find_moved_file(Database& db, UndoContext& context, int step) {
   };
   // Whatever it is called and holds by now. What else lies in its places may be a copy.
   const std::string* identity = lines.identity(item);
+  const auto found_same = [&](const fs::path& place, Kind kind = Kind::kFound) {
+    const auto saved = now && place.parent_path() == fs::path(*now).parent_path() &&
+                               is_kept_copy(place.filename().native(), FileLines::name_in(*now)) &&
+                               !is_known_other(context, item, *now)
+                           ? identity_of(*now)
+                           : std::nullopt;
+    if (!saved) return found_at(place, kind);
+    context.found_folders.copies[*identity] = *saved;
+    context.has_found_saved_files = true;
+    return found_at(*now);
+  };
   if (identity) {
-    if (const auto place = find_in_other_place(context, *identity)) return found_at(*place);
+    if (const auto place = find_in_other_place(context, *identity)) return found_same(*place);
     const TraceOutcome same = search_everywhere(
         db, context, step, [&](const auto&, const auto&) { return context.locator.file_with(*identity); });
-    if (same.kind != Kind::kNotFound) return found_at(same.path, same.kind);
+    if (same.kind != Kind::kNotFound) return found_same(same.path, same.kind);
   }
 
   std::optional<TraceOutcome> edited;

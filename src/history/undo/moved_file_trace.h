@@ -7,6 +7,7 @@
 #include <functional>
 #include <optional>
 #include <string>
+#include <unordered_set>
 #include <vector>
 
 #include "db/engine/database.h"
@@ -23,6 +24,13 @@ void add_search_roots(UndoContext& context, const std::vector<int>& steps);
 
 // The next files are those of these steps. Folders around them may be lost, see below.
 [[nodiscard]] bool look_for_files_of(Database& db, UndoContext& context, const std::vector<int>& steps);
+
+// Files whose places others had when a run took these away from there. True when some are elsewhere: then,
+// too, the lines must be read anew.
+[[nodiscard]] bool find_replaced_files(UndoContext& context, const std::vector<int>& steps);
+
+// The folders that the runs of these steps have made or removed. They go, or come back, with the runs.
+std::unordered_set<std::string> folders_of_runs(const FileLines& lines, const std::vector<int>& steps);
 
 // Those that a person has moved elsewhere are looked for when one of them is needed. True when some are
 // found: then the lines of the ledger must be read anew.

@@ -103,6 +103,7 @@ struct UndoContext {
   FoundFolders found_folders;                      // For the lines of the ledger.
   std::set<std::string> gone_folders;              // The identities of those that weren't found.
   std::optional<std::set<std::string>> told_gone;  // See gone_files.h.
+  bool has_found_saved_files = false;              // Editors have saved them anew: see FoundFolders::copies.
   bool has_searched = false;
   bool has_read_set_aside = false;
   // Sizes and fingerprints of all copies that the duplicate finder has set aside. None if it can't be read.

@@ -159,10 +159,11 @@ std::optional<Undoing::Thought> Undoing::try_to_think() {
 
 // Then the ledger is read anew.
 bool Undoing::knows_more_folders(const Finding& finding) {
-  const size_t known = context_.found_folders.places.size();
-  if (unclear_.empty())
-    context_.found_folders.places.insert(finding.found_folders().begin(), finding.found_folders().end());
-  if (context_.found_folders.places.size() == known) return false;
+  FoundFolders& found = context_.found_folders;
+  const size_t known = found.places.size();
+  if (unclear_.empty()) found.places.insert(finding.found_folders().begin(), finding.found_folders().end());
+  const bool has_found_copies = std::exchange(context_.has_found_saved_files, false);
+  if (found.places.size() == known && !has_found_copies) return false;
   read_anew();
   return true;
 }

@@ -133,7 +133,7 @@ void Finding::find_what_goes_back(const Answers& answers, const Help& help) {
 
 // False when it is gone, or has only been recognised.
 bool Finding::find_file(Item file, const Help& help) {
-  if (!things_.contains(file) || !lines_.identity(file)) {
+  if (!things_.contains(file) || !lines_.identity(file) || was_saved_anew(file)) {
     const auto path = help.search(file);
     auto place = path ? place_at(*path) : std::nullopt;
     if (path && !place) place = place_at(resolve_links(path->parent_path()) / path->filename());
@@ -144,6 +144,12 @@ bool Finding::find_file(Item file, const Help& help) {
   find_folders_around(file);
   find_newcomer(file);
   return true;
+}
+
+// The editor has kept the old one under another name.
+bool Finding::was_saved_anew(Item file) {
+  const Place &now = things_.at(file).place, &own = lines_.lies(file);
+  return now.folder == own.folder && is_kept_copy(now.name, own.name) && at(own);
 }
 
 // A person has given another name to the folder that a run had made, and the old one to a new folder: since

@@ -66,6 +66,20 @@ TEST_F(RestoreEverythingTest, FindsWhatThePersonMovedByTheNameOfTheLastRun) {
   EXPECT_EQ(read("a"), "a");
 }
 
+TEST_F(RestoreEverythingTest, WhatThePersonHadTakenHomeAndThenElsewhereStaysThere) {
+  for (const char* file : {"A/a", "A/in/b", "B/c"}) put(file, file);
+  const std::string first = sort({{"A/a", "Z/a"}, {"A/in", "Z/in"}});
+  for (const char* item : {"a", "in"}) move_by_hand(fs::path("Z") / item, fs::path("A") / item);
+  UndoContext context = undo_search_roots({}, {});
+  undo_session(*db, first, {}, context);
+  for (const char* item : {"a", "in"}) move_by_hand(fs::path("A") / item, fs::path("B") / item);
+  sort({{"B/a", "Y/a"}, {"B/in", "Y/in"}});
+  for (int times = 0; times < 2; ++times) {
+    restore();
+    EXPECT_THAT(tree(), ElementsAre("A/", "B/a: A/a", "B/c: B/c", "B/in/b: A/in/b"));
+  }
+}
+
 TEST_F(RestoreEverythingTest, AFileGoesHomeToItsFolderWhoeverHasMovedThatSince) {
   for (const char* file : {"A/in/a", "A/b", "Y/y"}) put(file, file);
   sort({{"A/in/a", "A/a"}});

@@ -27,6 +27,7 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::SizeIs;
+using testing::UnorderedElementsAre;
 
 using UndoSessionTest = UndoTestBase;
 
@@ -640,6 +641,45 @@ TEST_F(UndoSessionTest, TheCopyThatAnEditorKeepsIsAFileOfItsOwn) {
   const std::vector<std::string> before = tree();
   undo(sort({{"x/notes", "y/notes"}, {"x/notes~", "y/notes~"}}));
   EXPECT_EQ(tree(), before);
+}
+
+TEST_F(UndoSessionTest, TheFileThatAnEditorHasSavedAnewGoesHomeWithoutTheCopy) {
+  for (const char* copy : {"notes.txt~", "notes.bak", ".notes.txt.swp", "#notes.txt#"}) {
+    for (const bool was_moved_on : {false, true}) {
+      fs::remove_all(folder);
+      put("notes.txt", "old");
+      const std::string first = sort({{"notes.txt", "x/notes.txt"}});
+      move_by_hand("x/notes.txt", std::string("x/") + copy);
+      put("x/notes.txt", "new");
+      if (was_moved_on) undo(sort({{"x/notes.txt", "y/notes.txt"}}));
+      undo(first);
+      EXPECT_THAT(tree(), UnorderedElementsAre("notes.txt: new", std::string("x/") + copy + ": old"));
+    }
+  }
+}
+
+// The person has put another file in the place of the first one before a later run.
+TEST_F(UndoSessionTest, AFileGoesHomeThoughALaterRunHasTakenAnotherOneFromItsPlace) {
+  for (const char* then : {"C/old", "C/in/bill", "Desk/bill"}) {
+    for (const bool is_new : {false, true}) {
+      for (const bool newest_first : {false, true}) {
+        fs::remove_all(folder);
+        for (const char* file : {"bill", "C/other"}) put(file, file);
+        std::vector<std::string> runs = {sort({{"bill", "C/bill"}})};
+        move_by_hand("C/bill", then);
+        if (is_new) fs::remove(folder / "C/other");
+        is_new ? put("C/bill", "C/other") : move_by_hand("C/other", "C/bill");
+        runs.push_back(sort({{"C/bill", "D/bill"}}));
+        if (newest_first) std::ranges::reverse(runs);
+        for (const std::string& run : runs) undo(run);
+        std::vector<std::string> files = tree();
+        std::erase_if(files, [](const std::string& each) { return each.ends_with('/'); });
+        const std::string home = fs::path(then).filename();
+        EXPECT_THAT(files, UnorderedElementsAre(home + ": bill", "C/bill: C/other")) << then;
+        for (const std::string& run : runs) EXPECT_EQ(get_session_status(db, run), "undone");
+      }
+    }
+  }
 }
 
 TEST_F(UndoSessionTest, TwoNamesOfOneFileGoHomeEachForItself) {
