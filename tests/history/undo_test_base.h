@@ -117,6 +117,10 @@ class UndoTestBase : public FolderTestBase {
     std::filesystem::create_directories((folder / to).parent_path());
     std::filesystem::rename(folder / from, folder / to);
   }
+  void begin_anew() {
+    std::filesystem::remove_all(folder);
+    Connection(db).batch("DELETE FROM file_operations; DELETE FROM sort_sessions");
+  }
   void start_again(const DiskKind& disk = {}) {
     const DiskTrouble as_before(disk);
     db = Database::open(sandbox_ / "quorva.db", {});

@@ -119,7 +119,8 @@ FileLines FileLines::read(const Connection& db, const FolderNames& names, const 
       lines.see_empty_ones(*undos.begin()->second);
     const bool is_undo = row.operation_type == "undo_move";
     const bool is_revert = row.operation_type == "revert_move";
-    const std::string identity = found.now(row.identity.value_or(""));
+    const auto noted = row.identity ? row.identity : value_at(found.of_rows, row.id);
+    const std::string identity = found.now(noted.value_or(""));
     lines.add({.id = std::move(row.id),
                .session = row.session_id,
                .by = is_undo     ? By::kUndo

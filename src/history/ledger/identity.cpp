@@ -12,6 +12,13 @@
 
 namespace quorva {
 namespace fs = std::filesystem;
+namespace {
+
+std::string identity_text(const FileDetails& details) {
+  return fmt::format("{} {}", details.number, details.created->time_since_epoch().count());
+}
+
+}  // namespace
 
 std::optional<std::string> identity_of(const fs::path& path) {
   const auto details = own_file_details(path);
@@ -22,7 +29,12 @@ std::optional<std::string> identity_of(const fs::path& path, const FileDetails& 
   const bool has_one_name =
       details.kind == FileKind::kFolder || (details.kind == FileKind::kFile && details.names == 1);
   if (!details.created || !has_one_name || !keeps_file_numbers(path, details.volume)) return std::nullopt;
-  return fmt::format("{} {}", details.number, details.created->time_since_epoch().count());
+  return identity_text(details);
+}
+
+bool is_name_of(const fs::path& path, const std::string& identity) {
+  const auto details = own_file_details(path);
+  return details && details->created && identity_text(*details) == identity;
 }
 
 bool was_born_before(const std::string& identity, const std::string& time) {

@@ -24,6 +24,9 @@ namespace quorva {
 std::optional<std::string> identity_of(const std::filesystem::path& path);
 std::optional<std::string> identity_of(const std::filesystem::path& path, const FileDetails& details);
 
+// Perhaps one of several by now.
+bool is_name_of(const std::filesystem::path& path, const std::string& identity);
+
 constexpr std::chrono::milliseconds kBirthTick{50};  // By so much the system may note a birth too early.
 bool was_born_before(const std::string& identity, const std::string& time);
 
@@ -33,6 +36,7 @@ struct FoundFolders {
   std::map<std::string, std::string> places = {};  // Of those that lie elsewhere by now, by their identity.
   // The identities of copies, by those of the folders that are gone. For the ledger, each copy is its folder.
   std::map<std::string, std::string> copies = {};
+  std::map<std::string, std::string> of_rows = {};  // Which had noted none, as the file had two names then.
   std::set<std::string> others = {};  // Files whose places others had when a run took these away from there.
 
   const std::string& now(const std::string& identity) const {

@@ -208,12 +208,14 @@ bool find_copies(Database& db, UndoContext& context,
 }
 
 void keep_copies(Database& db, FoundFolders& found) {
-  if (found.copies.empty()) return;
+  if (found.copies.empty() && found.of_rows.empty()) return;
   const Connection open(db);
   open.transaction([&] {
     for (const auto& [folder, copy] : found.copies) follow_copy_in_ledger(open, folder, copy);
+    for (const auto& [row, identity] : found.of_rows) set_identity(open, row, identity);
   });
   found.copies.clear();
+  found.of_rows.clear();
 }
 
 }  // namespace quorva

@@ -451,6 +451,36 @@ std::optional<fs::path> find_in_other_place(UndoContext& context, const std::str
   return place == context.known_places->end() ? std::nullopt : std::optional<fs::path>(place->second);
 }
 
+// It has a second name by now, and so no identity of its own when a later run moved it from where a person
+// had put it: the ledger knows it as another one.
+void find_later_rows(UndoContext& context, const FileLines::Step& last) {
+  const FileLines& lines = *context.lines;
+  const std::string* identity = lines.identity(last.item);
+  if (!identity || last.hash.empty()) return;
+  if (!context.first_rows) {
+    context.first_rows.emplace();
+    for (FileLines::Item item = 1; item < lines.count_items(); ++item) {
+      if (lines.identity(item) || lines.steps_of(item).empty()) continue;
+      const int first = lines.steps_of(item).front();
+      context.first_rows->emplace(lines.at(first).hash, first);
+    }
+  }
+  std::vector<const FileLines::Step*> later;
+  const auto [first, end] = context.first_rows->equal_range(last.hash);
+  for (auto each = first; each != end; ++each) {
+    const FileLines::Step& row = lines.at(each->second);
+    const auto now = each->second > lines.last_step(last.item) ? lines.now(row.item) : std::nullopt;
+    if (now && is_name_of(*now, *identity)) later.push_back(&row);
+  }
+  if (later.size() > 1) {  // The one that is called so, else nobody can tell.
+    std::erase_if(
+        later, [&](const auto* row) { return FileLines::name_in(row->from) != FileLines::name_in(last.to); });
+  }
+  if (later.size() != 1) return;
+  context.found_folders.of_rows[later.front()->id] = *identity;
+  context.knows_more_files = true;
+}
+
 }  // namespace
 
 bool was_moved_on(const FileLines& lines, int step) {
@@ -545,7 +575,7 @@ TraceOutcome find_moved_file(Database& db, UndoContext& context, int step) {
                            : std::nullopt;
     if (!saved) return found_at(place, kind);
     context.found_folders.copies[*identity] = *saved;
-    context.has_found_saved_files = true;
+    context.knows_more_files = true;
     return found_at(*now);
   };
   if (identity) {
@@ -587,6 +617,7 @@ TraceOutcome find_moved_file(Database& db, UndoContext& context, int step) {
     return search_by_content(context, step, within, near);
   });
   if (found.kind != Kind::kNotFound) return found_at(found.path, found.kind);
+  find_later_rows(context, last);
   return {Kind::kNotFound, now.value_or("")};
 }
 

@@ -95,6 +95,9 @@ struct UndoContext {
   // By its identity, what lies where the ledger has ever put a file, or taken one from.
   std::optional<std::unordered_map<std::string, std::string>> known_places;
 
+  // By its content, the first row of each file that has no identity.
+  std::optional<std::unordered_multimap<std::string, int>> first_rows;
+
   // Where files are looked for that a person has moved; see moved_file_trace.h.
   bool looks_far = true;                              // Else only where the ledger has ever put one.
   std::vector<std::filesystem::path> standing_roots;  // The home folder, then Spaces that lie elsewhere.
@@ -103,7 +106,7 @@ struct UndoContext {
   FoundFolders found_folders;                      // For the lines of the ledger.
   std::set<std::string> gone_folders;              // The identities of those that weren't found.
   std::optional<std::set<std::string>> told_gone;  // See gone_files.h.
-  bool has_found_saved_files = false;              // Editors have saved them anew: see FoundFolders::copies.
+  bool knows_more_files = false;                   // Of the found ones above: the lines have to be read anew.
   bool has_searched = false;
   bool has_read_set_aside = false;
   // Sizes and fingerprints of all copies that the duplicate finder has set aside. None if it can't be read.

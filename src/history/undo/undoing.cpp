@@ -162,8 +162,8 @@ bool Undoing::knows_more_folders(const Finding& finding) {
   FoundFolders& found = context_.found_folders;
   const size_t known = found.places.size();
   if (unclear_.empty()) found.places.insert(finding.found_folders().begin(), finding.found_folders().end());
-  const bool has_found_copies = std::exchange(context_.has_found_saved_files, false);
-  if (found.places.size() == known && !has_found_copies) return false;
+  const bool knows_more_files = std::exchange(context_.knows_more_files, false);
+  if (found.places.size() == known && !knows_more_files) return false;
   read_anew();
   return true;
 }
@@ -209,6 +209,7 @@ void Undoing::look_anew() {
   unclear_.clear();
   context_.locator = {};
   context_.known_places.reset();
+  context_.first_rows.reset();
   context_.files_by_size.clear();
   context_.contents.clear();
   if (look_for_files_of(db_, context_, steps_)) read_anew();

@@ -646,7 +646,7 @@ TEST_F(UndoSessionTest, TheCopyThatAnEditorKeepsIsAFileOfItsOwn) {
 TEST_F(UndoSessionTest, TheFileThatAnEditorHasSavedAnewGoesHomeWithoutTheCopy) {
   for (const char* copy : {"notes.txt~", "notes.bak", ".notes.txt.swp", "#notes.txt#"}) {
     for (const bool was_moved_on : {false, true}) {
-      fs::remove_all(folder);
+      begin_anew();
       put("notes.txt", "old");
       const std::string first = sort({{"notes.txt", "x/notes.txt"}});
       move_by_hand("x/notes.txt", std::string("x/") + copy);
@@ -663,7 +663,7 @@ TEST_F(UndoSessionTest, AFileGoesHomeThoughALaterRunHasTakenAnotherOneFromItsPla
   for (const char* then : {"C/old", "C/in/bill", "Desk/bill"}) {
     for (const bool is_new : {false, true}) {
       for (const bool newest_first : {false, true}) {
-        fs::remove_all(folder);
+        begin_anew();
         for (const char* file : {"bill", "C/other"}) put(file, file);
         std::vector<std::string> runs = {sort({{"bill", "C/bill"}})};
         move_by_hand("C/bill", then);
@@ -679,6 +679,25 @@ TEST_F(UndoSessionTest, AFileGoesHomeThoughALaterRunHasTakenAnotherOneFromItsPla
         for (const std::string& run : runs) EXPECT_EQ(get_session_status(db, run), "undone");
       }
     }
+  }
+}
+
+TEST_F(UndoSessionTest, AFileThatHasASecondNameByNowGoesHomeAlsoWhenALaterRunHasMovedIt) {
+  for (const bool is_undone : {true, false}) {
+    begin_anew();
+    for (const char* file : {"a", "Own/b"}) put(file, file);
+    const std::string first = sort({{"a", "x/a"}});
+    fs::create_hard_link(folder / "x/a", folder / "Own/link");
+    move_by_hand("x/a", "Own/a");
+    const std::string second = sort({{"Own/a", "y/a"}, {"Own/link", "y/link"}});
+    if (is_undone) undo(second);
+    undo(first);
+    const char* const link = is_undone ? "Own/link: a" : "y/link: a";
+    EXPECT_THAT(tree(), UnorderedElementsAre("Own/b: Own/b", "a: a", link));
+    UndoContext context = undo_search_roots({}, {});
+    restore_everything_sweep(*db, {}, context);
+    EXPECT_THAT(tree(), ElementsAre("Own/b: Own/b", "Own/link: a", "a: a"));
+    EXPECT_EQ(get_session_status(db, second), "undone");
   }
 }
 
