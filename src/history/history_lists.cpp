@@ -175,7 +175,9 @@ void count_each_once(Database& db, std::vector<HistoryEntry>& entries) {
 // These two count as undone, though nothing has put them back. A copy that was deleted from _Duplicates:
 bool is_deleted_copy(const FileLines& lines, int step) {
   const FileLines::Item item = lines.at(step).item;
-  if (!lines.at(lines.last_step(item)).is_set_aside) return false;  // Perhaps by a later run.
+  const int last = lines.last_step(item);  // Perhaps of a later run.
+  if (!lines.at(last).is_set_aside || lines.at(last).stands()) return false;
+  if (std::ranges::count(lines.led_to(last), step) == 0) return false;  // An undo had put it back.
   const std::string* identity = lines.identity(item);
   const std::string home = lines.home(step);  // The person may have taken it there.
   return identity ? identity_of(home) != *identity : !file_facts(home);

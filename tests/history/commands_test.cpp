@@ -151,6 +151,29 @@ TEST_F(HistoryCommandsTest, ACopyThatWasSortedBeforeItWasSetAsideIsNotMissedTher
               AllOf(HasSubstr(R"("opsTotal":2,"opsRestored":1,)"), HasSubstr(R"("copiesDeleted":1)")));
 }
 
+TEST_F(HistoryCommandsTest, ACopyThatWasSetAsideAgainAfterItsUndoIsNotCalledDeleted) {
+  for (const char* file : {"undone", "by hand"}) put(file, "same");
+  const std::string undone = sort({{"undone", "x/undone"}});
+  const std::string by_hand = sort({{"by hand", "_Duplicates/by hand"}}, "duplicate_move");
+  move_by_hand("_Duplicates/by hand", "by hand");
+  for (const std::string& run : {undone, by_hand}) call("execute_undo", {{"sessionId", run}});
+  const std::string later =
+      sort({{"undone", "_Duplicates/undone"}, {"by hand", "_Duplicates/by hand"}}, "duplicate_move");
+  const auto told = [&](const std::string& run) {
+    const auto all = get_sort_history(*db, {}, {}, {}, {}).sessions;
+    const auto entry = std::ranges::find(all, run, [](const HistoryEntry& each) { return each.session.id; });
+    return std::pair<int, int>(entry->ops_restored, entry->copies_deleted);
+  };
+  EXPECT_EQ(told(undone), std::pair(1, 0));
+  EXPECT_EQ(told(by_hand), std::pair(1, 0));
+  EXPECT_TRUE(get_session_details(*db, undone, true).operations.at(0).operation.undone);
+
+  std::filesystem::remove(folder / "_Duplicates/undone");
+  call("execute_undo", {{"sessionId", later}});
+  EXPECT_EQ(told(undone), std::pair(1, 0));  // It had been back.
+  EXPECT_EQ(told(later), std::pair(1, 1));
+}
+
 TEST_F(HistoryCommandsTest, AFileThatWasMergedAndThenSortedIsOneFileWhereverItIsCounted) {
   for (const char* file : {"Tax old/a", "Tax old/b", "Tax old/c", "d"}) put(file, file);
   const std::string session =
