@@ -290,6 +290,25 @@ test("a refresh keeps the chosen file while it is there; a folder that cannot be
   expect([details.file, details.listing.error]).toEqual([undefined, "No"]);
 });
 
+test("a folder that goes while it is open gives way to the next one above it that is left", async () => {
+  let there = ["/in", "/in/a", "/in/a/b"];
+  startCore({
+    browse_directory: ({ path }: { path: string }) =>
+      there.includes(path) ? [{ path: `${path}/file` }] : refuse("Reworded.", "folder.gone"),
+  });
+  const details = new Details("/in/");
+  const shown = () => [details.folder, details.listing.value?.[0]?.path, !!details.listing.error];
+  await details.browse("/in/a/b");
+  there = ["/in"];
+  await Promise.all([details.browse(details.folder), details.refresh()]);
+  expect(shown()).toEqual(["/in", "/in/file", false]);
+  there = ["/"]; // Its drive may come back.
+  await details.refresh();
+  expect(shown()).toEqual(["/in", "/in/file", true]);
+  await details.browse("/in/a"); // Whoever asks for one hears that it is gone.
+  expect(shown()).toEqual(["/in/a", undefined, true]);
+});
+
 test("a folder is listed as file managers do it: folders first, and 2 before 10", async () => {
   const entry = (name: string, isDirectory = false) => ({ name, path: `/in/${name}`, isDirectory });
   startCore({

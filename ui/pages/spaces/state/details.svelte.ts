@@ -1,9 +1,10 @@
 // What the tabs of the open Space show of its folder, and the entity that is being edited. An edit is carried into
 // every list that has the entity.
 import { call } from "../../../bridge/bridge";
+import { codeOf } from "../../../bridge/failure";
 import type { Entity } from "../../../entities/EntityEditModal.svelte";
 import type { DirectoryEntry, EntityRecord } from "../../../generated/commands";
-import { folderOf } from "../../../lib/paths";
+import { folderOf, joinPath } from "../../../lib/paths";
 import { Fetched } from "../../../state/fetched.svelte";
 import { nameOrder } from "../../../text/nameOrder";
 
@@ -28,11 +29,12 @@ export class Details {
   );
   readonly entities = new Fetched(() => call("get_space_entities_cmd", { folderPath: this.root }));
   readonly listing = new Fetched(async () => {
-    const entries = await call("browse_directory", { path: this.folder, showHidden: false });
+    const entries = await this.#read(this.folder);
     const compare = nameOrder();
     return entries.sort((a, b) => +b.isDirectory - +a.isDirectory || compare(a.name, b.name));
   });
   folder = $state(""); // That is listed; none before the tab was first opened.
+  #lastRead = "";
   file = $state.raw<FileDetails>();
   edited = $state.raw<{ entity: Entity; source: string }>();
 
@@ -43,6 +45,21 @@ export class Details {
     [this.folder, this.file] = [folder, undefined];
     this.listing.drop();
     return this.listing.load();
+  }
+
+  // One that Quorva had made goes with its last file. If it is open then, the next one above it takes its place.
+  async #read(asked: string): Promise<DirectoryEntry[]> {
+    const wasThere = asked === this.#lastRead;
+    for (let folder = asked; ; folder = folderOf(folder)) {
+      try {
+        const entries = await call("browse_directory", { path: folder, showHidden: false });
+        if (asked === this.folder) this.folder = this.#lastRead = folder;
+        return entries;
+      } catch (failure) {
+        const isTop = joinPath(folder, "") === joinPath(this.root, "");
+        if (!wasThere || isTop || codeOf(failure) !== "folder.gone") throw failure;
+      }
+    }
   }
 
   select(path: string) {
