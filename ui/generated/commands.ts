@@ -1699,6 +1699,7 @@ export type PreflightResult = {
   canProceed: boolean;
   isTopOfStack: boolean;
   totalOperations: number;
+  others?: number;
   folderNow?: FolderNow;
   operations: PreflightEntry[];
   blockers: string[];
@@ -2499,6 +2500,7 @@ export type UndoResult = {
   foldersNotFound?: number;
   filesTraced: number;
   foldersTraced?: number;
+  others?: number;
   directoriesRemoved: number;
   foldersLeftEmpty?: string[];
   folderNow?: FolderNow;

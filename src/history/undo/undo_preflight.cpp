@@ -59,6 +59,7 @@ const json::Record PreflightResult::record{
     json::field("canProceed", &PreflightResult::can_proceed),
     json::field("isTopOfStack", &PreflightResult::is_top_of_stack),
     json::field("totalOperations", &PreflightResult::total_operations),
+    json::field("others", &PreflightResult::others).omit_empty(),
     json::field("folderNow", &PreflightResult::folder_now).omit_empty(),
     json::field("operations", &PreflightResult::operations),
     json::field("blockers", &PreflightResult::blockers),
@@ -224,6 +225,7 @@ PreflightResult preflight_undo_session(Database& db, const std::string& session_
     return result;
   }
   tell(result, db, context);
+  result.others = context.others.told.size();
   std::ranges::copy(context.others.told, std::back_inserter(result.warnings));
   bind_edits_to_photos(result.operations);
   GoneFiles(db, *context.lines).add_from(context);

@@ -76,6 +76,7 @@ struct PreflightResult {
   bool can_proceed = false;
   bool is_top_of_stack = false;  // No later run can still be undone.
   uint64_t total_operations = 0;
+  uint64_t others = 0;  // What else goes home: see kGoesHomeToo.
   std::optional<FolderNow> folder_now;
   std::vector<PreflightEntry> operations;
   std::vector<Sentence> blockers;

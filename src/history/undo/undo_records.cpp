@@ -74,6 +74,7 @@ const json::Record UndoResult::record{
     json::field("foldersNotFound", &UndoResult::folders_not_found).omit_empty(),
     json::field("filesTraced", &UndoResult::files_traced),
     json::field("foldersTraced", &UndoResult::folders_traced).omit_empty(),
+    json::field("others", &UndoResult::others).omit_empty(),
     json::field("directoriesRemoved", &UndoResult::directories_removed),
     json::field("foldersLeftEmpty", &UndoResult::folders_left_empty).omit_empty(),
     json::field("folderNow", &UndoResult::folder_now).omit_empty(),

@@ -29,8 +29,8 @@ std::string status_message(const UndoResult& result) {
           : "";
   return fmt::format("{}: {} restored{}, {} skipped{}, {} failed, {} removed",
                      result.cancelled ? "Undo stopped" : "Undo complete",
-                     counted(result.files_restored, "file", "files"), traced, result.files_skipped, deleted,
-                     result.files_failed,
+                     counted(result.files_restored + result.others, "file", "files"), traced,
+                     result.files_skipped, deleted, result.files_failed,
                      counted(result.directories_removed, "empty directory", "empty directories"));
 }
 
@@ -60,13 +60,14 @@ UndoResult undo_session(Database& db, const std::string& session_id,
   log_info("Undo of {} started: {} operations, undo session {}", session_id, steps.size(),
            ledger.session_id());
   UndoResult result = Undoing(db, context, std::move(steps), resolutions).put_back(ledger);
+  result.others = context.others.told.size();
   result.undo_session_id = ledger.session_id();
   result.duration_ms = millis_since(started);
   result.status_message = status_message(result);
   log_info("{}", result.status_message);
   result.folder_now = folder_now(*context.lines, session_id);
   GoneFiles(db, *context.lines).add_from(context);
-  ledger.close(result.files_restored, result.folders_restored);
+  ledger.close(result.files_restored + result.others, result.folders_restored + context.others.folders);
   return result;
 }
 

@@ -200,7 +200,10 @@ class RandomToldTest : public RandomHistoryBase {
       go_back[identity_of_row(id, each.operation_id)] = is_to_go;
     }
     EXPECT_EQ(promised, result->files_restored);
-    if (answers.empty()) EXPECT_EQ(others(check.warnings), others(result->errors));  // Which free places.
+    if (answers.empty()) {  // Which free places.
+      EXPECT_EQ(others(check.warnings), others(result->errors));
+      EXPECT_EQ(check.others, result->others);
+    }
     const auto places_now = places();
     const Activity now = activity();
     expect_told_of_undone(now.at(id), go_back, *result, places_now);

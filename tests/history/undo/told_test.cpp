@@ -302,6 +302,26 @@ TEST_F(ToldTest, CheckResultAndActivityTellTheSameAsTheDisk) {
   }
 }
 
+TEST_F(ToldTest, WhatGoesHomeOnceItsPlaceIsFreeIsCountedBesideTheFilesOfTheRun) {
+  const std::string run = begin_anew();
+  put("a", "another");
+  put("b", "one more");
+  std::vector<ConflictResolution> answers;
+  for (const FileOperation& row : list_session_operations(db, run))
+    answers.push_back({row.id, row.file_name == "a" ? UndoAction::kRename : UndoAction::kSkip});
+  UndoContext context = undo_search_roots({}, {});
+  EXPECT_EQ(undo_session(*db, run, answers, context).files_renamed, 1u);
+  fs::remove(folder / "a");
+  const PreflightResult check = this->check(run);
+  EXPECT_EQ(std::pair(check.operations.size(), check.others), std::pair(size_t{1}, uint64_t{1}));
+  const UndoResult result = undo(run);
+  EXPECT_EQ(std::pair(result.files_restored, result.others), std::pair(0u, 1u));
+  EXPECT_EQ(place("a"), folder / "a");
+  const HistoryEntry undone = get_sort_history(*db, {}, {}, {}, {}).sessions.front();
+  EXPECT_EQ(undone.session.session_type, "undo");
+  EXPECT_EQ(undone.session.file_count, 1);
+}
+
 TEST_F(ToldTest, AFolderThatGoesWithItsRunIsNotCalledRestored) {
   for (const bool are_all_undone : {false, true}) {
     SCOPED_TRACE(are_all_undone ? "everything is put back" : "the sort is undone, and then the move");

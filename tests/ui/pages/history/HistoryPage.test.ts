@@ -313,6 +313,28 @@ test("files that Activity no longer knows count before the undo, and copies that
   within(dialog).getByText("Quorva no longer knows where 2 files were before");
 });
 
+test("what else goes home is a reason for an undo, and counts", async () => {
+  const taken = {
+    ...{ operationId: "taken", status: "conflict", fileName: "c.txt", recordedTarget: "/ann/Sorted/c.txt" },
+    ...{ undoDestination: "/ann/c.txt", conflictDetail: { existingFileSize: 1 } },
+  };
+  const warnings = ["a (restored).txt goes back to its own place: /ann/a.txt"];
+  const check = { canProceed: true, totalOperations: 1, operations: [taken], blockers: [], warnings };
+  const result = { filesRestored: 0, filesSkipped: 1, filesFailed: 0, filesTraced: 0, errors: warnings };
+  startCore({
+    ...core,
+    preflight_undo: () => ({ ...check, others: 1 }),
+    execute_undo: () => ({ ...result, others: 1 }),
+  });
+  render(HistoryPage);
+  await press("Undo");
+  expect((await screen.findByRole("dialog")).textContent).toContain("1 of 2 items can be restored");
+  await press("Confirm Undo");
+  await screen.findByText("Undo Complete");
+  expect(screen.getByText("restored").parentElement!.textContent).toContain("1");
+  screen.getByText(warnings[0]!);
+});
+
 test("a run that another page wants to have undone is checked, though it lies further down", async () => {
   const older = Array.from({ length: 60 }, (_, n) => entry(`${n}`, `/home/ann/${n}`));
   const checked: string[] = [];
@@ -352,22 +374,20 @@ test("an undo tells where the sorted folder is that has another name by now", as
   screen.getByText("Downloads · Now at: /home/ann/Broken");
 });
 
-test("an undo that can put nothing back tells why, and offers nothing else", async () => {
-  const gone = {
-    ...{ operationId: "gone", status: "missing", fileName: "gone.txt" },
-    ...{ recordedTarget: "/home/ann/Sorted/gone.txt", undoDestination: "/home/ann/gone.txt" },
-  };
-  startCore({
-    ...core,
-    preflight_undo: () => ({
-      ...{ canProceed: true, isTopOfStack: true, totalOperations: 1 },
-      ...{ operations: [gone], blockers: [], warnings: [] },
-    }),
-  });
+const gone = {
+  ...{ operationId: "gone", status: "missing", fileName: "gone.txt" },
+  ...{ recordedTarget: "/home/ann/Sorted/gone.txt", undoDestination: "/home/ann/gone.txt" },
+};
+test.each([
+  ["1 file could not be found", { canProceed: true, operations: [gone], blockers: [] }],
+  ["Already undone", { canProceed: false, operations: [], blockers: ["Already undone"] }],
+])("an undo that can put nothing back tells why, and offers nothing else: %s", async (why, found) => {
+  const check = { isTopOfStack: true, totalOperations: 1, warnings: [], ...found };
+  startCore({ ...core, preflight_undo: () => check });
   render(HistoryPage);
   await press("Undo");
   const dialog = await screen.findByRole("dialog");
-  within(dialog).getByText("1 file could not be found");
+  within(dialog).getByText(why);
   expect(dialog.textContent).not.toContain("can be restored");
   const close = within(dialog).getAllByRole("button", { name: "Close" });
   expect(within(dialog).getAllByRole("button")).toEqual(close);
