@@ -270,10 +270,9 @@ std::optional<UnfinishedRestore> list_interrupted_restore_sessions(const Connect
 std::vector<std::string> list_cut_off_sessions(const Connection& db) {
   return db.all(
       R"sql(
-        SELECT id FROM sort_sessions s
+        SELECT id FROM sort_sessions
         WHERE status = 'in_progress' OR is_unclear
-          OR (session_type = 'undo' AND duration_ms IS NULL AND file_count = 0
-              AND EXISTS (SELECT 1 FROM file_operations WHERE session_id = s.id))
+          OR (session_type = 'undo' AND duration_ms IS NULL AND file_count = 0)
         ORDER BY created_at)sql",
       [](const Row& row) { return row.text(0); });
 }

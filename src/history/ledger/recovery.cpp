@@ -419,7 +419,8 @@ void recover(Database& db, const std::string& session) {
     recount_session_files(open, session);
   });
   follow_moved_items(db, moved_items(rows));
-  log_warn("A run was cut off: {} file(s) had moved, {} had not", rows.size(), dropped.size());
+  if (!rows.empty() || !dropped.empty())
+    log_warn("A run was cut off: {} file(s) had moved, {} had not", rows.size(), dropped.size());
 }
 
 }  // namespace
