@@ -7,7 +7,13 @@ import { ChatHomeEngine } from "../../../../ui/chat/engine/engine.svelte";
 import { readStored } from "../../../../ui/chat/engine/storage";
 import type { PlanChange, SortingPlan } from "../../../../ui/generated/commands";
 import type { Agent } from "../../../../ui/chat/model/agent";
-import { cardOf, type BlockKind, type CardState, type ChatBlock } from "../../../../ui/chat/model/blocks";
+import {
+  cardOf,
+  type AskedMove,
+  type BlockKind,
+  type CardState,
+  type ChatBlock,
+} from "../../../../ui/chat/model/blocks";
 import { blocksOf, readyCards } from "../../../../ui/chat/model/conversation";
 import { ChatSortSkill } from "../../../../ui/chat/plans/skill";
 import PlanCard from "../../../../ui/pages/home/cards/PlanCard.svelte";
@@ -1307,14 +1313,39 @@ test("of an apply whose end nobody has heard, the chat says that files may have 
   expect(last("plan").plan).toMatchObject({ status: "stale", mayHaveMoved: true });
 });
 
+const movesTo = (moves: AskedMove[]): Agent => {
+  const request = { folder: { path: folder, name: "Work" }, instruction: "", moves };
+  return async ({ turn }) => {
+    await ChatSortSkill.moves(turn, request);
+    return { outcome: "card" };
+  };
+};
+
+test("single moves find their folders in other letters, also below others, and count no file in them", async () => {
+  const there = ["Films/", "Films/Old/", "Films/Old/a.mkv", "In/", "In/b.mkv", "c.mkv", "d.mkv"];
+  const browse_directory = ({ path }: { path: string }) =>
+    there.flatMap((way) => {
+      const whole = `${folder}/${way.replace(/\/$/, "")}`;
+      return folderOf(whole) === path
+        ? { name: nameOf(whole), path: whole, isDirectory: way.endsWith("/") }
+        : [];
+    });
+  const moves = ["in/b.mkv", "c.mkv"].map((item) => ({ item, to: "films/OLD" }));
+  const { chat, last } = start(
+    { get_llm_settings: () => ({ strategy: "cloud" }), browse_directory },
+    movesTo(moves),
+  );
+  await chat.send("put b and c to the old films");
+  expect(last("plan").plan).toMatchObject({
+    counts: { moving: 2, newFolders: 0, leftInPlace: 1 },
+    tree: [{ name: "Films", children: [{ name: "Old", fileCount: 2 }] }],
+  });
+});
+
 test("a card of single moves counts the files that stay, and in the end lists only what has moved", async () => {
   const entry = (name: string, isDirectory = false) => ({ name, path: `${folder}/${name}`, isDirectory });
   const entries = [entry("Bills", true), entry("Trips", true), ...["a", "b", "c"].map((name) => entry(name))];
   const moves = ["a", "b", "Trips"].map((item) => ({ item, to: "Old" }));
-  const agent: Agent = async ({ turn }) => {
-    await ChatSortSkill.moves(turn, { folder: { path: folder, name: "Work" }, instruction: "", moves });
-    return { outcome: "card" };
-  };
   const { chat, last } = start(
     {
       get_llm_settings: () => ({ strategy: "cloud" }),
@@ -1325,7 +1356,7 @@ test("a card of single moves counts the files that stay, and in the end lists on
       }),
       get_session_details: () => ({ operations: [{ sourcePath: `${folder}/a` }] }),
     },
-    agent,
+    movesTo(moves),
   );
   await chat.send("put a, b and my trips into Old");
   expect(last("plan").plan.counts).toMatchObject({ moving: 3, leftInPlace: 1 });

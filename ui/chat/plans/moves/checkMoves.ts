@@ -1,10 +1,8 @@
 // Which of the moves that the agent asks for can be made. Whatever lies in the folder can move, also below its top, but
 // only into a folder inside it.
-import { call } from "../../../bridge/bridge";
-import { codeOf } from "../../../bridge/failure";
-import { folderOf, joinPath } from "../../../lib/paths";
+import { folderOf, nameOf } from "../../../lib/paths";
 import type { AskedMove, Folder, ItemKind } from "../../model/blocks";
-import { absolutePath, byName, isOrIsInside, withAncestors } from "../../model/folders";
+import { absolutePath, byName, isOrIsInside, plainName, withAncestors } from "../../model/folders";
 import { anyName, isPackage } from "../../safety/fileKinds";
 import { isDuplicatesFolder } from "../../safety/measures";
 import { safeName } from "../live/safeName";
@@ -40,95 +38,96 @@ export interface CheckedMoves {
 
 export interface Place {
   folder: Folder;
-  entries: readonly Entry[]; // Those at the top come first.
+  entries: readonly Entry[]; // What was seen in it. Those at the top come first.
   home: string;
 }
 
-// The subfolders that hold what is asked for.
+// The subfolders on the ways to what is asked for and to its targets. Once they were looked into, there may be more.
 export function foldersAsked(askedMoves: readonly AskedMove[], place: Place): string[] {
-  const folders = askedMoves.map(({ item }) => folderOf(wayTo(item, place)?.join("/") ?? ""));
-  return [...new Set(folders)].filter(Boolean);
+  const foldersOn = folderFinder(place);
+  const ways = askedMoves.flatMap(({ item, to }) => [
+    wayTo(item, place)?.slice(0, -1) ?? [],
+    targetWay(to, place) ?? [],
+  ]);
+  return [...new Set(ways.flatMap(foldersOn))];
 }
 
 export function checkMoves(askedMoves: readonly AskedMove[], place: Place): CheckedMoves {
   const checked: CheckedMoves = { moves: [], refused: [] };
   const find = byName(place.entries, ({ way }) => way);
+  const kinds = new Map(place.entries.map(({ way, kind }) => [way, kind]));
+  const foldersOn = folderFinder(place);
+
+  function check(asked: AskedMove): Move | MoveProblem {
+    const item = wayTo(asked.item, place);
+    const entry = find(item?.join("/") ?? "");
+    if (!entry) return item?.some(isDuplicatesFolder) ? "setAside" : "missing";
+    if (checked.moves.some(({ way }) => way === entry.way)) return "duplicate";
+    const names = targetNames(asked.to, place, foldersOn);
+    if (typeof names === "string") return names;
+    const to = names.join("/");
+    if (anyName(to, isPackage)) return "intoPackage";
+    if (withAncestors(to).some((way) => kinds.get(way) === "file")) return "targetIsFile";
+    if (isOrIsInside(to, entry.way)) return "intoItself";
+    // A file gets a number.
+    return entry.kind !== "file" && kinds.has(`${to}/${entry.name}`) ? "taken" : { ...entry, to, asked };
+  }
+
   for (const asked of askedMoves) {
-    const entry = find(wayTo(asked.item, place)?.join("/") ?? "");
-    const move = check(asked, entry, place, checked.moves);
+    const move = check(asked);
     if (typeof move === "string") checked.refused.push({ ...asked, problem: move });
     else checked.moves.push(move);
   }
   const moving = new Set(checked.moves.map(({ way }) => way));
-  return refuse(checked, ({ to }) => withAncestors(to).some((above) => moving.has(above)) && "intoMoving");
-}
-
-const kMostListings = 20;
-
-// Looks into the targets that exist. `existing`: the folders that were seen.
-export async function probeTargets(checked: CheckedMoves, { folder, entries }: Place) {
-  const existing = new Set(entries.filter(({ kind }) => kind === "folder").map(({ way }) => way));
-  const found = new Map<string, string[] | "file" | "nothing">();
-  for (const { to } of checked.moves) {
-    if (!existing.has(to.split("/")[0]!)) continue;
-    for (const prefix of withAncestors(to)) {
-      if (!found.has(prefix) && found.size < kMostListings)
-        found.set(prefix, await look(joinPath(folder.path, prefix)));
-      if (!Array.isArray(found.get(prefix))) break;
-      existing.add(prefix);
-    }
-  }
-  const problemOf = ({ to, name, kind }: Move) => {
-    if (withAncestors(to).some((prefix) => found.get(prefix) === "file")) return "targetIsFile";
-    const names = found.get(to);
-    return kind !== "file" && Array.isArray(names) && names.includes(name) && "taken"; // A file gets a number.
+  const isInMoving = ({ to }: Move) => withAncestors(to).some((above) => moving.has(above));
+  const late = checked.moves
+    .filter(isInMoving)
+    .map(({ asked }) => ({ ...asked, problem: "intoMoving" as const }));
+  return {
+    moves: checked.moves.filter((move) => !isInMoving(move)),
+    refused: [...checked.refused, ...late],
   };
-  return { ...refuse(checked, problemOf), existing };
 }
 
-function look(path: string) {
-  return call("browse_directory", { path, showHidden: false }).then(
-    (entries) => entries.map(({ name }) => name),
-    (failure) => (codeOf(failure) === "folder.is_none" ? "file" : "nothing"),
-  );
-}
+const targetWay = (target: string, place: Place) => wayTo(target.replaceAll("\\", "/"), place);
 
-function refuse(
-  { moves, refused }: CheckedMoves,
-  problemOf: (move: Move) => MoveProblem | false,
-): CheckedMoves {
-  const more = moves.flatMap((move) => {
-    const problem = problemOf(move);
-    return problem ? [{ ...move.asked, problem }] : [];
-  });
-  return { moves: moves.filter((move) => !problemOf(move)), refused: [...refused, ...more] };
-}
-
-function check(
-  asked: AskedMove,
-  entry: Entry | undefined,
+function targetNames(
+  target: string,
   place: Place,
-  earlier: readonly Move[],
-): Move | MoveProblem {
-  if (!entry) return wayTo(asked.item, place)?.some(isDuplicatesFolder) ? "setAside" : "missing";
-  if (earlier.some(({ way }) => way === entry.way)) return "duplicate";
-  const names = targetNames(asked.to, place);
-  if (typeof names === "string") return names;
-  const to = names.join("/");
-  if (anyName(to, isPackage)) return "intoPackage";
-  if (place.entries.some(({ way, kind }) => way === names[0] && kind === "file")) return "targetIsFile";
-  return isOrIsInside(to, entry.way) ? "intoItself" : { ...entry, to, asked };
-}
-
-function targetNames(target: string, place: Place): string[] | MoveProblem {
-  const names = wayTo(target.replaceAll("\\", "/"), place);
+  foldersOn: ReturnType<typeof folderFinder>,
+): string[] | MoveProblem {
+  const names = targetWay(target, place);
   if (!names) return "outside";
   if (names.length === 0) return "noTarget";
-  const isThere = (way: string) => place.entries.some((entry) => entry.way === way && entry.kind !== "file");
-  const safe = names.map((name, i) => (isThere(names.slice(0, i + 1).join("/")) ? name : safeName(name)));
+  const known = foldersOn(names).map(nameOf);
+  const safe = [...known, ...names.slice(known.length).map(safeName)];
   if (safe.includes("")) return "badName";
   if (safe.some((name) => name.startsWith("."))) return "hidden";
   return safe.some(isDuplicatesFolder) ? "duplicatesFolder" : safe;
+}
+
+// Finds the folders on a way that are there: "Films" and "Films/Old" for "films/old/New". An exact name comes first, and
+// of two that are alike neither is meant.
+function folderFinder({ entries }: Place) {
+  const ways = entries.flatMap(({ way, kind }) => (kind === "file" ? [] : way));
+  const plainWay = (folder: string, name: string) => `${folder}/${plainName(name)}`;
+  const exact = new Set(ways);
+  const alike = new Map<string, string | undefined>();
+  for (const way of ways) {
+    const plain = plainWay(folderOf(way), nameOf(way));
+    alike.set(plain, alike.has(plain) ? undefined : way);
+  }
+  return (names: readonly string[]): string[] => {
+    const found: string[] = [];
+    for (const name of names) {
+      const folder = found.at(-1) ?? "";
+      const way = folder ? `${folder}/${name}` : name;
+      const there = exact.has(way) ? way : alike.get(plainWay(folder, name));
+      if (there === undefined) break;
+      found.push(there);
+    }
+    return found;
+  };
 }
 
 // The names from the folder down to what a text means; nothing when that lies outside. Models like to begin with the

@@ -16,7 +16,7 @@ import { keptRows, Refusal, type Plan } from "../live/plan";
 import { refuseInPackage } from "../live/scan";
 import { withSteps } from "../live/steps";
 import { countNewFolders, notCovered, summariseTree, topFolders } from "../live/treeSummary";
-import { checkMoves, foldersAsked, probeTargets, type Entry, type Move, type Place } from "./checkMoves";
+import { checkMoves, foldersAsked, type Entry, type Move, type Place } from "./checkMoves";
 import { leaveHeldFolders } from "./heldFolders";
 
 export interface MovesRequest {
@@ -47,14 +47,12 @@ export async function runMoves(
     steps.start("scan", t("chatHome.sort.moves.step.read.running", { folder: folder.name }));
     refuseInPackage(folder);
     const top = await untilStopped(turn, listTop(folder));
-    const place = { folder, entries: top, home: turn.home };
-    place.entries = [...top, ...(await untilStopped(turn, listBelow(place, request.moves)))];
-    const { entries } = place;
-    const {
-      moves: possible,
-      refused,
-      existing,
-    } = await untilStopped(turn, probeTargets(checkMoves(request.moves, place), place));
+    const place: Place = { folder, entries: top, home: turn.home };
+    place.entries = await untilStopped(turn, listBelow(place, request.moves));
+    const { moves: possible, refused } = checkMoves(request.moves, place);
+    const existing = new Set(place.entries.flatMap(({ way, kind }) => (kind === "folder" ? way : [])));
+    const sources = new Set(["", ...possible.map(({ way }) => folderOf(way))]);
+    const entries = place.entries.filter(({ way }) => sources.has(folderOf(way)));
     const { free: moves, appData, texts } = await untilStopped(turn, leaveHeldFolders(possible));
     steps.end("scan", t("chatHome.sort.moves.step.read.done", { count: top.length, folder: folder.name }));
 
@@ -113,12 +111,12 @@ async function listTop(folder: Folder): Promise<Entry[]> {
   return movableIn("", entries);
 }
 
-// What lies in the subfolders from which something shall move. One that can't be read has nothing to offer, and neither
-// has a link to another place, or the inside of a package.
-async function listBelow(place: Place, askedMoves: readonly AskedMove[]): Promise<Entry[]> {
+// With what lies in the subfolders from which something shall move, and in its targets. One that can't be read has
+// nothing to offer, and neither has a link to another place, or the inside of a package.
+async function listBelow(place: Place, askedMoves: readonly AskedMove[]): Promise<readonly Entry[]> {
   const [first] = place.entries;
   const root = first ? folderOf(first.path) : place.folder.path;
-  const listed = foldersAsked(askedMoves, place).map(async (way) => {
+  const list = async (way: string) => {
     if (anyName(way, isPackage)) return [];
     const path = joinPath(root, way);
     const entries = await call("browse_directory", { path, showHidden: false }).catch(() => []);
@@ -126,8 +124,15 @@ async function listBelow(place: Place, askedMoves: readonly AskedMove[]): Promis
       way,
       entries.filter((entry) => folderOf(entry.path) === path),
     );
-  });
-  return (await Promise.all(listed)).flat();
+  };
+  const listed = new Set<string>();
+  let { entries } = place;
+  for (;;) {
+    const next = foldersAsked(askedMoves, { ...place, entries }).filter((way) => !listed.has(way));
+    if (next.length === 0) return entries;
+    for (const way of next) listed.add(way);
+    entries = [...entries, ...(await Promise.all(next.map(list))).flat()];
+  }
 }
 
 function movableIn(folder: string, entries: readonly DirectoryEntry[]): Entry[] {

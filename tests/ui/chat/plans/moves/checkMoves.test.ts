@@ -47,12 +47,19 @@ test.each([
   expect([...moves.map(({ way }) => way), ...refused.map(({ problem }) => problem)]).toEqual([result]);
 });
 
-test("a folder that is there keeps its name, whatever that is like", () => {
-  const { moves } = checkMoves(
-    ["Old ", "Old /New ", "Old"].map((to, i) => ({ item: entries[i + 2]!.way, to })),
-    place,
-  );
-  expect(moves.map(({ to }) => to)).toEqual(["Old ", "Old /New", "Old"]);
+test.each([
+  ["Old ", "Old "], // A folder that is there keeps its name, whatever that is like.
+  ["Old /New ", "Old /New"],
+  ["Old", "Old"],
+  ["bills", "Bills"],
+  ["BILLS/2025/New", "Bills/2025/New"],
+  ["~/Downloads/bills/2025", "Bills/2025"],
+  ["films", "films"],
+  ["FILMS", "FILMS"], // It may be either.
+])("the target %j is %j", (to, folder) => {
+  const there = ["Films", "films", "Letters", "Letters/May.pdf"].map((way) => entry(way, "folder"));
+  const { moves } = checkMoves([{ item: "may.pdf", to }], { ...place, entries: [...entries, ...there] });
+  expect(moves.map(({ to }) => to)).toEqual([folder]);
 });
 
 test("moves that get into each other's way are refused", () => {
@@ -67,5 +74,5 @@ test("moves that get into each other's way are refused", () => {
     ["Bills/2025", "intoMoving"],
     ["Old", "intoMoving"],
   ]);
-  expect(foldersAsked(asked, place)).toEqual(["Bills"]);
+  expect(foldersAsked(asked, place)).toEqual(["Bills", "Old", "Bills/2025"]);
 });
