@@ -57,6 +57,13 @@ export function checkMoves(askedMoves: readonly AskedMove[], place: Place): Chec
   const find = byName(place.entries, ({ way }) => way);
   const kinds = new Map(place.entries.map(({ way, kind }) => [way, kind]));
   const foldersOn = folderFinder(place);
+  // "Letters/Beach.jpg" says where Beach.jpg shall lie, unless there is such a folder or others go there, too.
+  const endsWithItem = (names: readonly string[], { name }: Entry, asked: AskedMove) =>
+    plainName(names.at(-1)!) === plainName(name) &&
+    foldersOn(names).length < names.length &&
+    !askedMoves.some(
+      ({ item, to }) => to === asked.to && plainName(nameOf(item)) !== plainName(nameOf(asked.item)),
+    );
 
   function check(asked: AskedMove): Move | MoveProblem {
     const item = wayTo(asked.item, place);
@@ -65,7 +72,8 @@ export function checkMoves(askedMoves: readonly AskedMove[], place: Place): Chec
     if (checked.moves.some(({ way }) => way === entry.way)) return "duplicate";
     const names = targetNames(asked.to, place, foldersOn);
     if (typeof names === "string") return names;
-    const to = names.join("/");
+    const to = (endsWithItem(names, entry, asked) ? names.slice(0, -1) : names).join("/");
+    if (!to) return "noTarget";
     if (anyName(to, isPackage)) return "intoPackage";
     if (withAncestors(to).some((way) => kinds.get(way) === "file")) return "targetIsFile";
     if (isOrIsInside(to, entry.way)) return "intoItself";

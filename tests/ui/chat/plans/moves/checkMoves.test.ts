@@ -56,10 +56,20 @@ test.each([
   ["~/Downloads/bills/2025", "Bills/2025"],
   ["films", "films"],
   ["FILMS", "FILMS"], // It may be either.
+  ["Bills/may.pdf", "Bills"],
+  ["Car/May.PDF", "Car"],
+  ["v1.2", "v1.2"],
+  ["Letters/May.pdf/May.pdf", "Letters/May.pdf"],
 ])("the target %j is %j", (to, folder) => {
   const there = ["Films", "films", "Letters", "Letters/May.pdf"].map((way) => entry(way, "folder"));
   const { moves } = checkMoves([{ item: "may.pdf", to }], { ...place, entries: [...entries, ...there] });
   expect(moves.map(({ to }) => to)).toEqual([folder]);
+});
+
+test("a target that is called like one of its items is a folder if others go there, too", () => {
+  const asked = ["Old", "may.pdf"].map((item) => ({ item, to: "Trips/Old" }));
+  expect(checkMoves(asked, place).moves.map(({ to }) => to)).toEqual(["Trips/Old", "Trips/Old"]);
+  expect(checkMoves(asked.slice(0, 1), place).moves.map(({ to }) => to)).toEqual(["Trips"]);
 });
 
 test("moves that get into each other's way are refused", () => {
