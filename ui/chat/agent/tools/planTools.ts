@@ -1,13 +1,15 @@
 // The tools that propose a plan. Each reads its own arguments, and then goes the same way: in a folder that the person
 // has confirmed, shown as a card. A card ends the turn, so a message gets one. Where a plan comes to nothing, the model
 // may try another one.
+import { call } from "../../../bridge/bridge";
 import { errorText } from "../../../bridge/failure";
-import { folderOf, isInside, joinPath } from "../../../lib/paths";
+import { folderOf, isInside, joinPath, nameOf } from "../../../lib/paths";
 import { cardOf, planKindOf, type AskedMove, type Folder, type SortOptions } from "../../model/blocks";
 import { blocksOf, readyCards, wordsAbout, type Conversation } from "../../model/conversation";
-import { absolutePath, isOrIsInside } from "../../model/folders";
+import { absolutePath, isOrIsInside, plainName } from "../../model/folders";
 import { Stopped, type TurnContext } from "../../model/turn";
 import { ChatSortSkill } from "../../plans/skill";
+import { extensionOf, isPhoto } from "../../safety/fileKinds";
 import { t } from "../../words/words";
 import { cardSummary } from "./cardSummary";
 import { findFolder, hasDots, kNoDots, namedFolder, pickedFolder } from "./scope";
@@ -87,8 +89,28 @@ export const planMoves = planTool((given, environment) => {
   if (moves.length === 0) throw new Declined({ message: "No moves given: pass moves as [{item, to}]." });
   refuseOutside(environment, textOf(given["folder"]), moves);
   const instruction = textOf(given["instruction"]) || environment.userText;
-  return (turn, folder) => ChatSortSkill.moves(turn, { folder, instruction, moves });
+  return async (turn, folder) => {
+    await refuseNewNames(turn, folder, moves);
+    return ChatSortSkill.moves(turn, { folder, instruction, moves });
+  };
 }, true);
+
+// "Letters/Sea.jpg" for Beach.jpg. Only the disk tells whether "node.js" is a folder.
+async function refuseNewNames({ home }: TurnContext, folder: Folder, moves: readonly AskedMove[]) {
+  const isFolder = (text: string) =>
+    call("browse_directory", { path: absolutePath(text, home) ?? joinPath(folder.path, text) }).then(
+      () => true,
+      () => false,
+    );
+  for (const { item, to } of moves) {
+    const isOfFile = isPhoto(to) || (/[a-z]/.test(extensionOf(to)) && extensionOf(to) === extensionOf(item));
+    const isOwn = plainName(nameOf(to)).startsWith(plainName(nameOf(item)));
+    if (!isOfFile || isOwn || to.endsWith("/") || (await isFolder(to)) || (await isFolder(item))) continue;
+    throw new Declined({
+      message: `"to" is a folder, and files keep their names on the way: ${to} would be a folder called ${nameOf(to)}. Call plan_moves with the folder alone, and put the new name into "next". If a folder shall be called so, end it with "/".`,
+    });
+  }
+}
 
 // From one folder to another, a plan for the folder that holds both can do it. The home folder is never planned for.
 function refuseOutside(environment: ToolEnvironment, given: string, moves: readonly AskedMove[]) {

@@ -1,7 +1,10 @@
-import { expect, test } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
 import type { ToolEnvironment } from "../../../../../ui/chat/agent/tools/tool";
 import { runTool } from "../../../../../ui/chat/agent/tools/tools";
-import { startCore } from "../../../core";
+import { ChatSortSkill } from "../../../../../ui/chat/plans/skill";
+import { refuse, startCore } from "../../../core";
+
+afterEach(() => void vi.restoreAllMocks());
 
 const environment = {
   turn: { home: "/home/ann", conversation: { messages: [] } },
@@ -38,6 +41,32 @@ test.each([
 ])("%s refuses %j", async (name, given, words) => {
   const told = JSON.stringify(await runTool(environment, name, JSON.stringify(given)));
   expect(told.replaceAll("/home/ann", "~")).toContain(words);
+});
+
+test.each([
+  ["Beach.jpg", "Letters/Sea.jpg", true],
+  ["Beach", "~/In/Sea.jpg", true],
+  ["Beach.jpg", "Letters/Beach.jpg", false],
+  ["Beach.jpg", "Letters/Sea.jpg/", false],
+  ["Beach.jpg", "Letters/There.jpg", false],
+  ["main.js", "Node.js", false], // That is a folder, too.
+  ["old.com", "Sites/new.com", false], // It is one itself.
+  ["Plan 1.2", "v1.2", false],
+  ["a.txt", "Dr. Smith", false],
+])("%s into %s is a new name: %s", async (item, to, isName) => {
+  const folders = ["Letters/There.jpg", "Node.js", "old.com"].map((way) => `/home/ann/In/${way}`);
+  startCore({
+    browse_directory: ({ path }: { path: string }) =>
+      folders.includes(path) ? [] : refuse("", "folder.gone"),
+  });
+  const planned = vi.spyOn(ChatSortSkill, "moves").mockResolvedValue();
+  const turn = { ...environment.turn, setFolder() {}, movingIn() {}, addedIds: [], signal: {} };
+  const confirm = async () => ({ path: "/home/ann/In", name: "In" });
+  const asking = { ...environment, turn, folders: { ...environment.folders, confirm } };
+  const given = JSON.stringify({ folder: "~/In", moves: [{ item, to }] });
+  const told = await runTool(asking as unknown as ToolEnvironment, "plan_moves", given);
+  expect(String(told["message"]).includes("files keep their names")).toBe(isName);
+  expect(planned).toHaveBeenCalledTimes(isName ? 0 : 1);
 });
 
 test.each([
