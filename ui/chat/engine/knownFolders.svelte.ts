@@ -116,19 +116,20 @@ export class KnownFolders implements FolderDesk {
     return this.#standard.get(name);
   }
 
-  resolve(hint: string): Folder | undefined {
+  // `inside`: the folders in the open one. Of those that are called alike, the highest is meant.
+  resolve(hint: string, inside: readonly Folder[] = []): Folder | undefined {
     if (/^(?:[~/]|file:)/.test(hint)) {
       const path = absolutePath(hint, this.home);
       return path ? folderAt(path) : undefined;
     }
     const [outer, inner] = [hint.replace(/\/.*/, ""), hint.replace(/^[^/]*/, "")];
     if (inner) {
-      const folder = this.resolve(outer);
+      const folder = this.resolve(outer, inside);
       return folder && folderAt(folder.path + inner);
     }
     const standard = kStandardFolders.find((name) => plainName(name) === plainName(hint));
     return (
-      nearest([...this.#atHome, ...this.#standard.values()], hint) ??
+      nearest([...this.#atHome, ...this.#standard.values(), ...inside], hint) ??
       (standard && this.standard(standard)) ??
       nearest(this.all, hint)
     );
@@ -170,8 +171,12 @@ export class KnownFolders implements FolderDesk {
 
   // What lies at home may have changed since the last message.
   async look() {
-    const names = await call("list_top_level_subdirs", { path: this.home }).catch((): string[] => []);
-    this.#atHome = names.map((name) => folderAt(joinPath(this.home, name)));
+    this.#atHome = await this.foldersIn(this.home);
+  }
+
+  async foldersIn(path: string): Promise<Folder[]> {
+    const names = await call("list_top_level_subdirs", { path }).catch((): string[] => []);
+    return names.map((name) => folderAt(joinPath(path, name)));
   }
 
   // "Sort ~/Old Stuff/usb stick": where a path with blanks ends, only the disk tells. It is put in quotes.

@@ -1,7 +1,7 @@
 // What becomes of a typed message.
 import { analytics } from "../../analytics/analytics";
 import { isWellFormed, withoutNoteMarks } from "../model/agentLog";
-import { cardOf, planKindOf, type ChatBlock, type Question } from "../model/blocks";
+import { cardOf, planKindOf, type ChatBlock, type Folder, type Question } from "../model/blocks";
 import {
   blocksOf,
   blocksSinceTyped,
@@ -126,22 +126,29 @@ export async function read(
   text: string,
 ): Promise<Request> {
   const { folders } = parts;
+  const open = conversation ? conversation.folder : folders.startFolder;
+  const inside = open ? await folders.foldersIn(open.path) : [];
   await folders.look();
   const isClear = ({ intent }: Request) => intent.isPlain === true && intent.intent !== "find";
   const isMissing = ({ named, intent: { folderHint, folderPlace, stop } }: Request) =>
     folderHint !== undefined && !named && !folderPlace && !stop;
-  const request = readText(parts, conversation, await folders.withWholePath(text));
+  const request = readText(parts, conversation, await folders.withWholePath(text), inside);
   if (isMissing(request)) request.named = await folders.search(request.intent.folderHint!);
   if (request.named || (isClear(request) && !request.intent.folderHint)) return request;
   // "Find duplciates" looks for no file of that name, and "sort my downlods" for no such folder.
-  const mended = readText(parts, conversation, withoutSlips(request.text, locale.current));
+  const mended = readText(parts, conversation, withoutSlips(request.text, locale.current), inside);
   const isLost = request.intent.intent === "help" && mended.intent.intent === "find"; // "Dnde está el contrato"
   const meant = isClear(mended) || isLost ? mended : request;
   if (isMissing(meant)) meant.named = folders.nearly(meant.intent.folderHint!);
   return meant;
 }
 
-function readText({ folders }: Parts, conversation: Conversation | undefined, text: string): Request {
+function readText(
+  { folders }: Parts,
+  conversation: Conversation | undefined,
+  text: string,
+  inside: readonly Folder[],
+): Request {
   const blocks = lastAnswer(conversation);
   const offers = blocks.flatMap((block) =>
     block.kind === "alternatives" && !block.alternatives.chosenId ? block.alternatives.options : [],
@@ -168,11 +175,12 @@ function readText({ folders }: Parts, conversation: Conversation | undefined, te
       (block) => block.kind === "text" && block.text === t("chatHome.engine.find.askName"),
     ),
     isInFolder: (conversation ? conversation.folder : folders.startFolder) !== null,
-    folderNames: folders.names,
+    folderNames: [...folders.names, ...inside.map(({ name }) => name)],
+    namesInside: inside.map(({ name }) => name),
   };
   const planWaits = shownPlan !== undefined;
   const planFolder = cardOf(shownPlan)?.folder ?? conversation?.folder;
-  const isPlanned = (hint: string) => planWaits && folders.resolve(hint)?.path === planFolder?.path;
+  const isPlanned = (hint: string) => planWaits && folders.resolve(hint, inside)?.path === planFolder?.path;
   let intent = readWish(text, { ...situation, planWaits, isPlanned });
   // In French one word cancels a plan, and undoes what was done. Small talk after the plan changes nothing about that.
   if (intent.intent === "undo" && !planWaits && conversation && planSpokenOf(conversation)) {
@@ -199,7 +207,7 @@ function readText({ folders }: Parts, conversation: Conversation | undefined, te
     isAfterUndoList,
     shownCard: shownPlan?.id,
     justApplied: conversation && appliedSince(conversation),
-    named: intent.folderHint ? folders.resolve(intent.folderHint) : undefined,
+    named: intent.folderHint ? folders.resolve(intent.folderHint, inside) : undefined,
   };
 }
 

@@ -79,7 +79,8 @@ function kindOf(
   const isTitle = text.slice(at, end) === name && /^\p{Lu}.* /u.test(name); // "Pon orden en Nueva carpeta"
   if (inside.some(isCut)) {
     const isJoined = /^(?:폴더|文件夹|資料夾)/.test(text.slice(end)); // "정리폴더 정리해줘"
-    return isJoined || isTitle || isAny(first, kStandardFolders) ? "name" : undefined; // "My download folder"
+    const isBeside = isAny(first, kStandardFolders) && !isEastern(name); // "My download folder", but not 사진들
+    return isJoined || isTitle || isBeside ? "name" : undefined;
   }
   if (inside.length === 1 && isAny(first, kNouns) && !isAny(first, kActions)) return "noun";
 

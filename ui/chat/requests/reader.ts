@@ -270,7 +270,10 @@ function change(sentence: Utterance): ChatIntent | undefined {
     options,
     intoFolders: moves || options.duplicates === true,
     onlyCopies,
-    wholeFolder: !sentence.has("put") && !sentence.tokens.some(({ name }) => name === "file"),
+    wholeFolder:
+      !sentence.has("put") &&
+      !sentence.tokens.some(({ name }) => name === "file") &&
+      (sentence.has("sort") || !sentence.folder.folderPlace),
     standsAlone: sentence.has("sort") && !sentence.has("only"),
   };
 }

@@ -43,6 +43,7 @@ export interface Situation {
   isInFolder?: boolean; // The conversation has one.
   folderName?: string | undefined; // Its name asks for nothing, even if it is called "Pictures".
   folderNames?: readonly string[];
+  namesInside?: readonly string[]; // Those of them that lie in the conversation's folder.
   language?: Locale | undefined; // That of the page, when nothing is said.
 }
 
@@ -231,6 +232,7 @@ interface Mention {
   said: string | undefined;
   isSure: boolean; // Else it may be a kind of files: "pictures".
   isPlace: boolean; // Files shall go there.
+  isBare: boolean; // Nothing but files and that place is named.
   isKnown: boolean; // The person has a folder of that name, besides those of the desktop.
 }
 
@@ -434,7 +436,7 @@ export class Utterance {
     return {
       folderHint: found.hint,
       ...(found.said && { folderSaid: found.said }),
-      folderPlace: found.isPlace && !this.isOnly(kOnlyFolder), // But 문서 폴더로
+      folderPlace: found.isPlace && (found.isBare || !this.isOnly(kOnlyFolder)), // But 문서 폴더로
       ...(hints.size > 1 && { moreFolders: [...hints].filter((hint) => hint !== found.hint) }),
     };
   }
@@ -536,13 +538,15 @@ export class Utterance {
     // "Thanks ~" is friendly, and "sort ~" is about the home folder.
     if (text === "~" && !isAny(this.tokens[place - 1] ?? token, [...kActions, "in", "from"])) return [];
     // "By song" and "by project" say how, also where a folder is called so.
-    if (!token.isSure && isAny(token, kNouns) && this.#isCriterion(place)) return [];
+    const isBare = this.#isBareGoal(place);
+    if (!token.isSure && !isBare && isAny(token, kNouns) && this.#isCriterion(place)) return [];
 
     const { isInFolder, folderName } = this.situation;
     const moves = this.has("put") && !this.has("sort") && !this.addsDate();
     // "A mis documentos les falta orden", "add the date to my photos"
     const isDative =
-      this.addsDate() || (!this.has("put") && /^(?:al?|à|aux?)$/i.test(this.#before(place)?.text ?? ""));
+      this.addsDate() ||
+      (!isBare && !this.has("put") && /^(?:al?|à|aux?)$/i.test(this.#before(place)?.text ?? ""));
     const isInto = !isDative && this.#isBehind(place, "into");
     const isIn = this.#isBehind(place, "in");
     const isOwn = name === "folder" && token.folder === folderName;
@@ -557,11 +561,11 @@ export class Utterance {
     const isOfFile =
       this.situation.planWaits === true && this.tokens.slice(0, place).some(({ name }) => name === "file");
     const isGoal = isOfFile || (moves && !this.has("into", "folders") && this.#isGoal(place));
-    const isPlace = isInto || (isIn && isGoal);
+    const isPlace = isInto || isBare || (isIn && isGoal);
     const said = token.folder && token.folder !== text ? text : undefined;
     // "The photos in Work" aren't about the folder "Photos", too.
     const isKnown = token.folder !== undefined && !standard && !(isThing && said);
-    return [{ hint, said, isSure, isPlace, isKnown }];
+    return [{ hint, said, isSure, isPlace, isBare, isKnown }];
   }
 
   // 'Clean up "Holiday Rome"', but not 'Put them into "Rome"', nor 'Sort the files that say "Rome"'.
@@ -625,6 +629,23 @@ export class Utterance {
     const next = this.tokens.slice(place).find((token) => token.sign || isPut(token));
     const isBehind = next !== undefined && isPut(next) && !/\p{Script=Han}/u.test(next.text);
     return isBehind || this.tokens.slice(0, place).some(isPut);
+  }
+
+  // "Film to Films", "Musik nach Musik", where there is such a folder. But "Bilder nach Jahr", and "the photos in Work"
+  // only where that lies inside the open one.
+  #isBareGoal(place: number): boolean {
+    const { isInFolder = false, namesInside = [] } = this.situation;
+    const { folder } = this.tokens[place]!;
+    const isThing = (token: Token) => token.name === "file" || isAny(token, kKinds);
+    return (
+      isInFolder &&
+      folder !== undefined &&
+      (this.#isBehind(place, "into") || (this.#isBehind(place, "in") && namesInside.includes(folder))) &&
+      this.tokens.slice(0, place).some(isThing) &&
+      this.tokens.every(
+        (token, other) => other === place || token.sign || isThing(token) || isAny(token, [...kAround, "by"]),
+      )
+    );
   }
 
   // "by supplier", 고객별로, but not "sort every photo", nor "verschiebe sie nach Rom"

@@ -722,6 +722,36 @@ test("a folder of the desktop is known by its name in the page's language, unles
   expect(meant).toEqual(["documents/Steuern", "Bilder", "Musikschule"].map((path) => `/home/ann/${path}`));
 });
 
+test("a folder inside the open one is meant by its name, and no folder of the desktop by that meaning", async () => {
+  const asked: unknown[] = [];
+  const agent: Agent = async ({ turn, userText }) => {
+    asked.push([userText, turn.conversation.folder?.name]);
+    return { outcome: "answered" };
+  };
+  const commands = {
+    get_llm_settings: () => ({ strategy: "cloud" }),
+    "plugin:path|resolve_directory": ({ directory }: { directory: string }) =>
+      directory === "home" ? "/home/ann" : `/home/ann/${directory}`,
+    list_top_level_subdirs: ({ path }: { path: string }) => (path === folder ? ["Films", "Pictures"] : []),
+    browse_directory: () => [],
+  };
+  const { chat, last } = start(commands, agent);
+  const moves = [
+    "film to Films",
+    "move the film to Films",
+    "put film.mkv into Films",
+    "photos into Pictures",
+  ];
+  for (const text of moves) {
+    chat.newChat();
+    await chat.chooseFolder();
+    await chat.send(text);
+  }
+  expect(asked).toEqual(moves.map((text) => [text, "Work"]));
+  await chat.send("sort Films by type");
+  expect(last("plan").plan.folder.path).toBe(`${folder}/Films`);
+});
+
 test("words that may mean a folder open none before the agent has read them", async () => {
   const folders: unknown[] = [];
   const agent: Agent = async ({ turn }) => {

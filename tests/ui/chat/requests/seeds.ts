@@ -32,6 +32,7 @@ export interface Seeds {
   too: string[]; // The folder Documents, behind a plan for another one.
   next: string[]; // Then one that Quorva hasn't met.
   moves: string[]; // Out of Downloads, into another folder.
+  goals: string[]; // A {kind} of files goes into {name}, a folder inside the open one.
   renames: string[]; // A folder gets another name, and no file.
   titles: string[]; // One file is called {name}, which may be the name of a folder, too.
   talk: string[]; // No change, also while a plan waits.
@@ -179,6 +180,7 @@ export const seeds: Record<Locale, Seeds> = {
       "move the invoices from Downloads to Tax Papers",
       "put all the PDFs that are in Downloads into Tax Papers",
     ],
+    goals: ["{kind} to {name}", "the {kind} into {name}", "{kind} in {name}"],
     renames: ["rename the folder Bills to Taxes", "call the Bills folder Taxes"],
     titles: ["rename scan.pdf to {name}", 'please rename the file "old lease" to {name}'],
     talk: ["thx!", "Thanks, that's perfect", "I'll be back in five minutes", "put the kettle on"],
@@ -326,6 +328,7 @@ export const seeds: Record<Locale, Seeds> = {
       "verschieb die Rechnungen aus Downloads nach Tax Papers",
       "leg alle PDFs aus Downloads in den Ordner Tax Papers",
     ],
+    goals: ["{kind} nach {name}", "die {kind} in {name}", "{kind} in den Ordner {name}"],
     renames: ["benenn den Ordner Belege in Steuern um", "nenn den Ordner Belege Steuern"],
     titles: ["benenn scan.pdf in {name} um", "kannst du die Datei „alt“ in {name} umbenennen?"],
     talk: ["thx", "Danke, das ist perfekt", "ich bin in fünf Minuten zurück"],
@@ -468,6 +471,7 @@ export const seeds: Record<Locale, Seeds> = {
       "mueve las facturas de Descargas a Tax Papers",
       "pasa todos los PDF de Descargas a la carpeta Tax Papers",
     ],
+    goals: ["{kind} a {name}", "{kind} a la carpeta {name}", "{kind} en {name}"],
     renames: ["renombra la carpeta Recibos a Impuestos", "llama a la carpeta Recibos Impuestos"],
     titles: ["renombra scan.pdf a {name}", "cambia el nombre de scan.pdf a {name}"],
     talk: ["thx", "vuelvo en cinco minutos"],
@@ -612,6 +616,7 @@ export const seeds: Record<Locale, Seeds> = {
       "déplace les factures de Téléchargements vers Tax Papers",
       "mets tous les PDF de Téléchargements dans le dossier Tax Papers",
     ],
+    goals: ["{kind} vers {name}", "les {kind} dans {name}", "{kind} dans le dossier {name}"],
     renames: ["renomme le dossier Reçus en Impôts", "appelle le dossier Reçus Impôts"],
     titles: ["renomme scan.pdf en {name}", "tu peux renommer le fichier scan.pdf en {name} ?"],
     talk: ["thx", "je reviens dans cinq minutes"],
@@ -715,6 +720,7 @@ export const seeds: Record<Locale, Seeds> = {
     too: ["이제 문서 정리해 줘", "문서도", "문서도 정리해 줘", "문서 폴더도 부탁해요"],
     next: ["이번엔 스캔 2019 폴더 부탁해"],
     moves: ["다운로드에 있는 영수증을 Tax Papers 폴더로 옮겨 줘"],
+    goals: ["{kind} {name}로", "{kind}를 {name} 폴더로"],
     renames: ["영수증 폴더 이름을 세금으로 바꿔 줘"],
     titles: ["scan.pdf 이름을 {name}로 바꿔 줘", "scan.pdf를 {name}로 이름 바꿔 줘"],
     talk: ["ㄱㅅ", "감사해요~", "5분 뒤에 올게요"],
@@ -796,6 +802,7 @@ export const seeds: Record<Locale, Seeds> = {
     too: ["文档也整理一下", "把文档也整理一下吧", "现在整理我的文档", "现在整理文档", "不是桌面，是文档"],
     next: ["接下来整理扫描2019文件夹"],
     moves: ["把下载里的发票都移到Tax Papers文件夹"],
+    goals: ["{kind}到{name}", "{kind}到{name}文件夹"],
     renames: ["把发票文件夹改名为税务"],
     titles: ["把scan.pdf重命名为{name}", "将scan.pdf改名为{name}"],
     talk: ["谢谢~", "我五分钟后回来"],
@@ -873,6 +880,7 @@ export const seeds: Record<Locale, Seeds> = {
     too: ["文件也整理一下", "把文件也整理一下吧", "現在整理我的文件", "現在整理文件", "不是桌面，是文件"],
     next: ["接下來整理掃描2019資料夾"],
     moves: ["把下載裡的發票都移到Tax Papers資料夾"],
+    goals: ["{kind}到{name}", "{kind}到{name}資料夾"],
     renames: ["把發票資料夾改名成稅務"],
     titles: ["把scan.pdf重新命名為{name}", "將scan.pdf改名為{name}"],
     talk: ["謝謝~", "我五分鐘後回來"],

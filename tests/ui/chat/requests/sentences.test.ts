@@ -5,7 +5,7 @@ import { readNaming, readWish } from "../../../../ui/chat/requests/reader";
 import { loadWords } from "../../../../ui/chat/requests/words";
 import { locales } from "../../../../ui/text/form/locales";
 import { Dice } from "../../../program/walk/dice";
-import { chat } from "./sentences";
+import { chat, goal } from "./sentences";
 
 const { SEED = 1, RUNS = 150 } = process.env;
 const seeds = Array.from({ length: Number(RUNS) }, (_, place) => Number(SEED) + place);
@@ -15,10 +15,8 @@ test.each(locales.map(({ code }) => code))(
   async (language) => {
     await loadWords(language);
     for (const seed of seeds) {
-      for (const { text, situation, meaning, media, renames, isElsewhere } of chat(
-        new Dice(seed),
-        language,
-      )) {
+      const said = [...chat(new Dice(seed), language), goal(new Dice(seed), language)];
+      for (const { text, situation, meaning, media, renames, isElsewhere } of said) {
         const wish = readWish(text, situation);
         const read = {
           seed,

@@ -107,6 +107,17 @@ export function* chat(dice: Dice, language: Locale): Generator<Said> {
   }
 }
 
+// Files go into a folder inside the open one, which is called like a kind of files.
+export function goal(dice: Dice, language: Locale): Said {
+  const words = seeds[language];
+  const kinds = wordsOf(language, ["documents", "pictures", "photos", "videos", "music"]);
+  const [kind, word] = [dice.pick(kinds), dice.pick(kinds)];
+  const name = word.charAt(0).toUpperCase() + word.slice(1);
+  const text = said(dice, words, dice.pick(words.goals), { kind, name }, styleOf(dice));
+  const situation = { language, isInFolder: true, namesInside: [name], folderNames: ["Work", name] };
+  return { text, situation, meaning: { intent: "sort", folderHint: name, folderPlace: true } };
+}
+
 function sentence(dice: Dice, language: Locale, situation: Situation): Said {
   const words = seeds[language];
   let style = styleOf(dice);
