@@ -7,6 +7,7 @@
 #include "files/backup/backup_phrases.h"
 #include "files/backup/backup_restore.h"
 #include "files/backup/backups.h"
+#include "files/move/companions.h"
 #include "files/move/move.h"
 #include "files/move/running_operations.h"
 #include "files/paths/drives.h"
@@ -60,6 +61,8 @@ void add_file_commands(CommandTable& table) {
                   [](std::string folder, std::string words, uint64_t max_files) {
                     return find_by_name(folder, words, max_files);
                   });
+  table.disk_task("find_companions", {"moves"},
+                  [](std::vector<MeantMove> moves) { return find_companions(moves); });
   table.disk_task(
       "list_known_finder_tags", {"folderPath", "maxDepth", "includeHidden"},
       [](std::string folder, std::optional<uint32_t> max_depth, std::optional<bool> include_hidden) {

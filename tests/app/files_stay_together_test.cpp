@@ -9,6 +9,7 @@
 
 #include "duplicates/move.h"
 #include "duplicates/scan.h"
+#include "files/move/companions.h"
 #include "files/paths/file_names.h"
 #include "os/file_facts.h"
 #include "rules/run/rules_in_order.h"
@@ -141,9 +142,20 @@ class FilesStayTogether : public UndoTestBase {
 
   std::string move_some() {
     std::vector<MoveRequest> moves;
-    for (const std::string& file : some_files())
+    std::vector<MeantMove> meant;
+    for (const std::string& file : some_files()) {
       moves.push_back({file, one_of(Texts{"A", "Photos", "New"}), any(4) > 0});
-    return run_apply_moves(*db, {}, folder, moves, {}, {}).session_id.value_or("");
+      meant.push_back({file, folder / moves.back().target_folder / fs::path(file).filename()});
+    }
+    std::map<uint64_t, std::string> staying;
+    for (const std::string& file : files()) staying[file_facts(file)->number] = file;
+    for (const MeantMove& move : meant) staying.erase(file_facts(move.from)->number);
+    for (const Companion& companion : find_companions(meant))
+      staying.erase(file_facts(companion.path)->number);
+    const auto session = run_apply_moves(*db, {}, folder, moves, {}, {}).session_id;
+    for (const auto& [number, file] : staying)
+      EXPECT_TRUE(file_facts(file) && file_facts(file)->number == number) << file << " was to stay";
+    return session.value_or("");
   }
 
   std::string rename_some() {

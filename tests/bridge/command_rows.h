@@ -105,6 +105,7 @@ inline constexpr CommandRow kCommandRows[] = {
     {"file_missed_files", "task", ""},
     {"final_sort_names", "task", "plan: SortingPlan[]; basePath: string; leaving: string[]"},
     {"find_by_name", "task", "path: string; words: string; maxFiles: number"},
+    {"find_companions", "task", "moves: MeantMove[]"},
     {"find_file_moves", "task", "query: string; limit?: number | null"},
     {"flush_ai_step_queue", "task", "spaceId: string"},
     {"flush_analytics", "task", ""},

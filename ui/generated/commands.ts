@@ -95,6 +95,7 @@ export interface Commands {
   file_missed_files: { args: None; result: null };
   final_sort_names: { args: { plan: SentSortingPlan[]; basePath: string; leaving: string[] }; result: FinalName[] };
   find_by_name: { args: { path: string; words: string; maxFiles: number }; result: string[] };
+  find_companions: { args: { moves: MeantMove[] }; result: Companion[] };
   find_file_moves: { args: { query: string; limit?: number | null }; result: FileMoves };
   flush_ai_step_queue: { args: { spaceId: string }; result: AiStepRunSummary | null };
   flush_analytics: { args: None; result: null };
@@ -805,6 +806,11 @@ export type CombinedPreview = {
   aiStep: AiStepSummary;
   warnings: string[];
   warningPhrases?: (SaidPhrase | null)[];
+};
+
+export type Companion = {
+  path: string;
+  file: string;
 };
 
 export type Condition = {
@@ -1578,6 +1584,11 @@ export type LlmSettingsView = {
 
 export type LmStudioModel = {
   name: string;
+};
+
+export type MeantMove = {
+  from: string;
+  to: string;
 };
 
 export type MetadataSignal = {

@@ -63,6 +63,7 @@ const usual = {
   select_directory: () => folder,
   get_llm_settings: () => ({ strategy: "ollama" }),
   get_files_for_sorting: () => ({ files, walk_errors }),
+  find_companions: () => [],
   get_file_content_signals: () => [],
   validate_sort_prompt: () => ({ valid: true }),
   analyze_sort_settings: () => ({ content_depth: {} }),
@@ -1370,6 +1371,48 @@ test("single moves find their folders in other letters, also below others, and c
     counts: { moving: 2, newFolders: 0, leftInPlace: 1 },
     tree: [{ name: "Films", children: [{ name: "Old", fileCount: 2 }] }],
   });
+});
+
+test("a card of single moves has what goes along with its files, also when they are unticked", async () => {
+  const [film, text, other] = ["film.mkv", "film.en.srt", "a"].map((name) => `${folder}/${name}`);
+  const moved = vi.fn(() => ({
+    sessionId: "s1",
+    movedItems: 2,
+    skippedItems: 0,
+    failedItems: 0,
+    errors: [],
+  }));
+  const { chat, last, said } = start(
+    {
+      get_llm_settings: () => ({ strategy: "cloud" }),
+      browse_directory: ({ path }: { path: string }) =>
+        [film!, text!, other!]
+          .filter((file) => folderOf(file) === path)
+          .map((path) => ({ path, name: nameOf(path), isDirectory: false })),
+      find_companions: () => [{ path: text, file: film }],
+      apply_moves: moved,
+    },
+    movesTo([{ item: "film.mkv", to: "Films" }]),
+  );
+  await chat.send("put film.mkv into Films");
+  const { id } = last("plan");
+  expect(last("plan").plan.counts).toMatchObject({ moving: 2, leftInPlace: 1 });
+  expect(chat.review(id)!.items[1]!.reasonPhrase).toEqual({
+    code: "sort.belongs_to",
+    facts: { file: "film.mkv" },
+  });
+  chat.setSkipped(id, new Set([film!]));
+  expect(last("plan").plan.counts).toMatchObject({ moving: 0, leftInPlace: 3 });
+  chat.setSkipped(id, new Set([film!]));
+  chat.setSkipped(id, new Set());
+  await chat.act({ type: "plan.apply", blockId: id });
+  const moves = [film, text].map((sourcePath) => ({
+    sourcePath,
+    targetFolder: "Films",
+    numberIfTaken: true,
+  }));
+  expect(moved).toHaveBeenCalledWith(expect.objectContaining({ moves }));
+  expect(said()).toContain("Moved 2 items");
 });
 
 test("a card of single moves counts the files that stay, and in the end lists only what has moved", async () => {

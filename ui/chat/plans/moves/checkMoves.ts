@@ -14,7 +14,11 @@ export interface Entry {
   kind: ItemKind;
 }
 
-export type Move = Entry & { to: string; asked: AskedMove };
+export type Move = Entry & {
+  to: string;
+  asked: AskedMove;
+  with?: string; // The name of the file to which it belongs, and with which it goes.
+};
 
 type MoveProblem =
   | "missing"

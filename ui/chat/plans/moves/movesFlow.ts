@@ -3,6 +3,7 @@ import { call } from "../../../bridge/bridge";
 import { sayFailure } from "../../../text/say";
 import type { DirectoryEntry } from "../../../generated/commands";
 import { folderOf, joinPath, nameOf } from "../../../lib/paths";
+import { skippedTogether } from "../../../plan/planReview";
 import type { AskedMove, Folder } from "../../model/blocks";
 import { say, untilStopped, type TurnContext } from "../../model/turn";
 import { anyName, folderKind, isInCatalog, isPackage } from "../../safety/fileKinds";
@@ -53,7 +54,8 @@ export async function runMoves(
     const existing = new Set(place.entries.flatMap(({ way, kind }) => (kind === "folder" ? way : [])));
     const sources = new Set(["", ...possible.map(({ way }) => folderOf(way))]);
     const entries = place.entries.filter(({ way }) => sources.has(folderOf(way)));
-    const { free: moves, appData, texts } = await untilStopped(turn, leaveHeldFolders(possible));
+    const { free, appData, texts } = await untilStopped(turn, leaveHeldFolders(possible));
+    const moves = await untilStopped(turn, withCompanions(free, place));
     steps.end("scan", t("chatHome.sort.moves.step.read.done", { count: top.length, folder: folder.name }));
 
     steps.start("check", t("chatHome.sort.step.check.running"));
@@ -135,6 +137,21 @@ async function listBelow(place: Place, askedMoves: readonly AskedMove[]): Promis
   }
 }
 
+// Subtitles go with their film, and edits with their photo, whoever asked for them.
+async function withCompanions(moves: readonly Move[], { folder, entries }: Place): Promise<Move[]> {
+  const placeOf = ({ to, name }: Move) => joinPath(joinPath(folder.path, to), name);
+  const companions = await call("find_companions", {
+    moves: moves.map((move) => ({ from: move.path, to: placeOf(move) })),
+  });
+  const owners = new Map(companions.map(({ path, file }) => [path, file]));
+  const others = entries.filter(({ path }) => owners.has(path));
+  return moves.flatMap((move) => {
+    if (owners.has(move.path)) return [];
+    const own = others.filter(({ path }) => owners.get(path) === move.path);
+    return [move, ...own.map((entry) => ({ ...move, ...entry, with: move.name }))];
+  });
+}
+
 function movableIn(folder: string, entries: readonly DirectoryEntry[]): Entry[] {
   const stays = (name: string) => name.startsWith(".") || isDuplicatesFolder(name);
   return entries
@@ -165,11 +182,12 @@ const kWording = {
 function movesPlan(findings: Findings, skipped: ReadonlySet<string> = new Set()): Plan {
   const { request, moves, entries, existing, scannedAt } = findings;
   const { folder, instruction } = request;
-  const rows = moves.map(({ name, path, to, kind }) => ({
+  const rows = moves.map(({ name, path, to, kind, with: file }) => ({
     file: name,
     sourcePath: path,
     targetFolder: to,
     kind,
+    reasonPhrase: file ? ({ code: "sort.belongs_to", facts: { file } } as const) : null,
   }));
   const kept = keptRows(rows, skipped);
   const moving = moves.filter(({ path }) => !skipped.has(path));
@@ -204,7 +222,7 @@ function movesPlan(findings: Findings, skipped: ReadonlySet<string> = new Set())
       notCovered: notCovered(entries.filter(({ name, way }) => way === name && !touched.has(name))),
       request: { instruction, options: {}, moves: request.moves },
     }),
-    withSkipped: (keys) => movesPlan(findings, keys),
+    withSkipped: (keys) => movesPlan(findings, skippedTogether(rows, skipped, keys)),
     apply: ({ turn }) =>
       applyMoves(turn, request, kept, kWording, ({ movedItems: count, skippedItems, failedItems }) => [
         t(`chatHome.sort.moves.applied.${folders === 1 ? "doneOneFolder" : "done"}`, { count, folders }),
