@@ -401,6 +401,29 @@ test("the progress of another task is not shown", async () => {
   chat.stop();
 });
 
+test("of the files without an answer, the chat counts those that stay", async () => {
+  const rows = ["film.mkv", "film.srt", "a", "b"].map((file) => ({ file, sourcePath: `${folder}/${file}` }));
+  const phrase = (code: string) => ({ code, facts: { file: "film.mkv" } });
+  const { chat, send, said } = start({
+    preview_sort({ taskId }: { taskId: string }) {
+      send("sort-progress", { taskId, filesProcessed: 4, totalFiles: 4, skipped: 2 });
+      return {
+        newFolders: [],
+        sortingPlan: [
+          { ...rows[0], targetFolder: "Films" },
+          { ...rows[1], targetFolder: "Films", reasonPhrase: phrase("sort.belongs_to") },
+        ],
+        leftInPlace: [
+          { ...rows[2], reasonPhrase: phrase("sort.no_answer") },
+          { ...rows[3], reasonPhrase: phrase("sort.already_filed") },
+        ],
+      };
+    },
+  });
+  await chat.send(kSort);
+  expect(said()).toContain("usable answer for 1 of");
+});
+
 test("a rate limit is known by its code, not by a number in a text", async () => {
   const tell = async (preview_sort: () => unknown) => {
     const { chat, last } = start({ preview_sort });

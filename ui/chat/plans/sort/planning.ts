@@ -52,6 +52,7 @@ export interface SortPlanResult extends SortJob, ReviewedPlan {
 }
 
 const kSource = { source: "chat_home" };
+const kUnanswered: readonly unknown[] = ["sort.no_answer", "sort.no_folder_named", "sort.not_meant"];
 
 // Nothing when the folder has no files.
 export async function planSort(
@@ -139,7 +140,11 @@ export async function planSort(
   const reviewed = reviewPlan(answer, files, reading, known !== undefined);
   const moving = keptRows(reviewed.rows, reviewed.leftOut);
   if (unanswered > 0 && moving.length === 0) throw noAnswer(engine, unanswered, files.length);
-  steps.notes.push(ifAny("chatHome.sort.note.aiSkipped", unanswered, { total: files.length }));
+  // Those that belong to another file may go with it.
+  const staying = reviewed.rows.filter(({ reasonPhrase }) => kUnanswered.includes(reasonPhrase?.code));
+  steps.notes.push(
+    ifAny("chatHome.sort.note.aiSkipped", Math.min(unanswered, staying.length), { total: files.length }),
+  );
   steps.end(
     "plan",
     ifAny("chatHome.sort.step.plan.done", topFolders(movingRows(moving, folder.path)).length) ||
