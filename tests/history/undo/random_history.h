@@ -282,6 +282,23 @@ class RandomHistoryBase : public UndoTestBase {
     if (one == other && fs::exists(folder / to)) return;
     drag(one, to);
   }
+  // And then put one of their own in its place.
+  void put_another_there() {
+    const std::vector<std::string> sorted = sorted_files(), there = folders();
+    if (sorted.empty() || there.empty()) return;
+    const std::string file = one_of(sorted), to = one_of(there) + "/" + fs::path(file).filename().native();
+    bool is_in_way =
+        std::ranges::any_of(contents_, [&](const auto& each) { return is_within(home_of(each), file); });
+    for (const std::string_view around : folder_ancestors(file))
+      is_in_way = is_in_way || has_home_at(std::string(around));
+    if (is_in_way || is_own_file(read(file)) || fs::exists(folder / to)) return;
+    drag(file, to);
+    let_clock_come_after();
+    put(file, kOwn + std::to_string(++count_put_));
+    told("puts " + file);
+    contents_ = contents();
+  }
+  static bool is_own_file(const std::string& content) { return content.starts_with(kOwn); }
   // Before the next start: what a kill has left as "C (moving)".
   void drag_what_waits() {
     std::vector<std::string> waiting = folders();
@@ -551,6 +568,7 @@ class RandomHistoryBase : public UndoTestBase {
 
   void revert() {
     const std::string file = one_of(files());
+    if (is_own_file(read(file))) return;  // Its path is known, and the person may take it there.
     const auto past = file_history_by_path(db, (folder / file).native());
     if (past.empty()) return;
     const std::string& place = one_of(past).operation.source_path;
@@ -663,7 +681,9 @@ class RandomHistoryBase : public UndoTestBase {
       if (is_restored_name(file, home) && fs::exists(folder / home)) came_beside_.insert(file);
     }
 
-    const FileLines lines = FileLines::read(*db);
+    FoundFolders found;  // As an undo looks for them.
+    for (const std::string& file : files()) found.others.insert(identity_of(folder / file).value());
+    const FileLines lines = FileLines::read(*db, found);
     for (const std::string& file : files()) {
       const auto own = lines.file_with(identity_of(folder / file).value());
       const auto is_held = [&](Item item) { return lines.has_standing_steps(item); };
@@ -684,6 +704,7 @@ class RandomHistoryBase : public UndoTestBase {
 
   void expect_home(const std::string& file, const std::string& why) {
     const std::string home = home_of(read(file));
+    if (is_own_file(home)) return;  // Wherever that was.
     if (file == home || file == home_of(read(file), false) || came_beside_.contains(file)) return;
     if (file == read(file) && has_first_name(fs::path(file).parent_path())) return;
     // A folder that came back beside another one.
@@ -783,6 +804,7 @@ class RandomHistoryBase : public UndoTestBase {
 
   virtual void take_step() {
     if (names_own_folders_ && !is_dying_ && any(4) == 0) return name_own_folder();
+    if (puts_others_there_ && any(4) == 0) return put_another_there();
     if (makes_folders_ && !is_dying_ && any(4) == 0)
       return any(3) ? make_folder_by_hand() : rename_folder_made_by_hand();
     if (is_hard_ && !is_dying_ && any(5) == 0 && remove_by_hand()) return;
@@ -1070,10 +1092,12 @@ class RandomHistoryBase : public UndoTestBase {
 
   const std::map<std::string, fs::perms> kEmptyFolders = {{"E", fs::perms(0750)}, {"B/E", fs::perms(0700)}};
   static constexpr const char* kLastWords = "last words";
+  static constexpr const char* kOwn = "own file ";
   static constexpr const char* kBeside = ", beside what has their places";
   bool is_hard_ = false;
   bool names_own_folders_ = false;
   bool makes_folders_ = false;
+  bool puts_others_there_ = false;
   bool only_takes_new_ones_ = false;                        // When a run goes on.
   std::vector<std::pair<std::string, std::string>> named_;  // In that order.
   std::map<std::string, std::string> own_;  // The person's own folders: their first places, by identity.

@@ -1946,6 +1946,11 @@ TEST_F(RandomUndoTest, EveryFileComesHomeAndAPersonsNewFoldersStay) {
   play_all([&] { play(); });
 }
 
+TEST_F(RandomUndoTest, EveryFileComesHomeThoughAnotherOneHasGotItsPlace) {
+  puts_others_there_ = true;
+  play_all([&] { play(); });
+}
+
 TEST_F(RandomUndoTest, ADamagedLedgerLosesNoFileAndRefusesNoUndo) {
   is_hard_ = true;
   play_all([&] { play_with_damage(); });
