@@ -220,6 +220,7 @@ void FileLines::add(Step step) {
   step.before = thing.top;
   step.after = step.by == By::kRun ? number : top_after(thing, step);
   thing.top = step.after;
+  if (thing.steps.empty() && thing.own_place) thing.first_folder = thing.own_place->folder;
   thing.steps.push_back(number);
   put(step.item, to);
   for (Item folder = to.folder; folder > kOtherSystem; folder = things_[folder].place.folder)
@@ -743,6 +744,12 @@ std::optional<int> FileLines::find(std::string_view id) const {
 bool FileLines::only_renames(int step) const {
   const Step& own = steps_[step];
   return !own.is_folder && own.from_folder == own.to_folder && own.from != own.to;
+}
+
+FileLines::Place FileLines::first_place(Item item) const {
+  const Thing& thing = things_[item];
+  const Place from = home_place(thing.steps.front());
+  return {thing.first_folder.value_or(from.folder), from.name};
 }
 
 std::optional<std::string> FileLines::now(Item item) const {

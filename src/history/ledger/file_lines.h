@@ -166,6 +166,8 @@ class FileLines {
   bool is_guest_at(Item folder, const Place& place) const {
     return things_[folder].own_place && things_[folder].last_seen == place;
   }
+  // From which its first step had taken it. If that stood in for the folder of its own, that one.
+  Place first_place(Item item) const;
   Place home_place(int step) const { return place_in(steps_[step].from_folder, steps_[step].from); }
   Place target_place(int step) const { return place_in(steps_[step].to_folder, steps_[step].to); }
 
@@ -226,6 +228,7 @@ class FileLines {
     std::vector<Fate> fates = {};
     std::optional<Place> last_seen = {};
     std::optional<Place> own_place = {};         // Of one that came back where another stands in for its own.
+    std::optional<Item> first_folder = {};       // Its own, if it lay in another one before its first step.
     std::optional<Item> beneath = {};            // A folder that had this place before, and is gone.
     const std::string* identity = nullptr;       // Where it is known by it.
     const std::string* last_identity = nullptr;  // Of a folder that is gone.

@@ -115,7 +115,7 @@ Place AfterUndo::home(Item item, const std::optional<Place>& now) const {
   const std::vector<int>& steps = lines_.steps_of(item);
   const auto is_of_run = [&](int step) { return lines_.at(step).by == FileLines::By::kRun; };
   if (std::ranges::none_of(steps, is_of_run)) return lines_.belongs(item);
-  Place home = lines_.home_place(steps.front()), last = home;
+  Place home = lines_.first_place(item), last = lines_.home_place(steps.front());
   const bool was_put_there = stands(steps.back()) && lines_.target_place(steps.back()) == now;
   std::vector<Place> homes;  // Before each step.
   bool was_undone = false, goes_back = false;

@@ -289,6 +289,9 @@ class RandomHistoryBase : public UndoTestBase {
     const std::string file = one_of(sorted), to = one_of(there) + "/" + fs::path(file).filename().native();
     bool is_in_way =
         std::ranges::any_of(contents_, [&](const auto& each) { return is_within(home_of(each), file); });
+    const FileLines lines = FileLines::read(*db);
+    for (int step = 0; step < lines.count(); ++step)
+      is_in_way = is_in_way || lines.at(step).from == folder / file || lines.home(step) == folder / file;
     for (const std::string_view around : folder_ancestors(file))
       is_in_way = is_in_way || has_home_at(std::string(around));
     if (is_in_way || is_own_file(read(file)) || fs::exists(folder / to)) return;
