@@ -499,12 +499,17 @@ class JointPlan {
 }  // namespace
 
 std::vector<JointMove> plan_jointly(const std::vector<WantedMove>& moves, JointRules rules) {
-  for (;;) {
+  for (const WantedMove& move : moves)
+    if (move.from != move.to) rules.leaving.insert(move.from);
+  for (bool knows_companions = false;; knows_companions = true) {
     std::vector<JointMove> planned = JointPlan(moves, rules).make();
-    size_t staying = 0;  // After all, so they leave their names to nobody.
+    size_t changed = 0;
     for (const JointMove& move : planned)
-      if (!move.is_free || move.from == move.to) staying += rules.leaving.erase(move.from);
-    if (staying == 0) return planned;
+      if (!knows_companions && !move.wanted) changed += rules.leaving.insert(move.from).second;
+    if (changed > 0) continue;
+    for (const JointMove& move : planned)  // Some stay after all, so they leave their names to nobody.
+      if (!move.is_free || move.from == move.to) changed += rules.leaving.erase(move.from);
+    if (changed == 0) return planned;
   }
 }
 

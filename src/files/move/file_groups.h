@@ -126,14 +126,15 @@ struct JointMove {
 };
 
 struct JointRules {
-  std::unordered_set<std::string> leaving = {};  // Paths that will be free, whoever leaves them.
+  std::unordered_set<std::string> leaving = {};  // Paths that will be free, beside those of the list.
   // What belongs to a file and isn't in the list: all of it goes along, or only what is worthless alone.
   bool takes_all = true;
   bool may_be_apart =
       true;  // What is in the list may go elsewhere than its file, if it isn't worthless then.
 };
 
-// Where they go, in the order in which they shall be made.
+// Where they go, what belongs together side by side. One may get the place that a later one leaves: whoever
+// makes the moves lets that one go first.
 std::vector<JointMove> plan_jointly(const std::vector<WantedMove>& moves, JointRules rules = {});
 
 }  // namespace quorva

@@ -7,6 +7,9 @@
 #include <functional>
 #include <map>
 #include <optional>
+#include <ranges>
+#include <string_view>
+#include <unordered_map>
 #include <unordered_set>
 #include <utility>
 
@@ -21,6 +24,7 @@
 #include "files/backup/presort_backup.h"
 #include "files/backup/session_ids.h"
 #include "files/move/file_groups.h"
+#include "files/move/move.h"
 #include "files/move/running_operations.h"
 #include "files/paths/file_names.h"
 #include "files/paths/file_paths.h"
@@ -71,16 +75,19 @@ std::optional<fs::path> first_on_the_way(const fs::path& folder, const LedgerMov
   return std::nullopt;
 }
 
-// Files of the plan that lie where it needs a folder.
-Paths files_in_the_way(const std::vector<LedgerMove>& moves) {
-  Paths folders, in_the_way;
+// For each move the one whose file still lies there, or where its new folder must be.
+std::vector<std::optional<size_t>> moves_to_wait_for(const std::vector<LedgerMove>& moves) {
+  std::unordered_map<std::string_view, size_t> leaving;
+  for (size_t i = 0; i < moves.size(); ++i)
+    if (moves[i].from != moves[i].to) leaving.emplace(moves[i].from.native(), i);
+  std::vector<std::optional<size_t>> others;
   for (const LedgerMove& move : moves) {
-    fs::path folder = move.to.parent_path();
-    while (folder.has_relative_path() && folders.insert(folder).second) folder = folder.parent_path();
+    auto other = leaving.find(move.to.native());
+    for (const std::string_view folder : folder_ancestors(move.to.native()))
+      if (other == leaving.end()) other = leaving.find(folder);
+    others.push_back(other == leaving.end() ? std::nullopt : std::optional(other->second));
   }
-  for (const LedgerMove& move : moves)
-    if (folders.contains(move.from)) in_the_way.insert(move.from);
-  return in_the_way;
+  return others;
 }
 
 // Files that did not move, by what a person can do about it.
@@ -221,8 +228,11 @@ class SortRun {
 
   // The names are those that `final_names` has told the person.
   void join_moves(const std::vector<WantedMove>& wanted, const std::vector<const SortingPlan*>& wanted_by) {
-    moves_.reserve(wanted.size());
-    for (JointMove& move : plan_jointly(wanted, {.takes_all = false})) {
+    std::vector<JointMove> planned = plan_jointly(wanted, {.takes_all = false});
+    Paths leaving;
+    for (const JointMove& move : planned) leaving.insert(move.from);
+    moves_.reserve(planned.size());
+    for (JointMove& move : planned) {
       if (!move.stays_with.empty()) {
         failures_.add(
             {kStaysWith, {{"file", shown_name(move.from)}, {"other", shown_name(move.stays_with)}}});
@@ -231,7 +241,7 @@ class SortRun {
       LedgerMove& next = moves_.emplace_back();
       if (move.wanted) next.may_move = is_as_scanned(move.from, wanted_by[*move.wanted]->file_stamp);
       next.goes_along = !move.with.empty();
-      next.is_free = move.is_free && move.from != move.to;
+      next.is_free = move.is_free && !leaving.contains(move.to);  // Or not yet.
       next.from = std::move(move.from);
       next.to = std::move(move.to);
     }
@@ -313,50 +323,70 @@ class SortRun {
     emit_sort_progress(run_, std::move(progress), std::chrono::milliseconds{100});
   }
 
-  // "taxes" goes to "Documents" before two papers go into "taxes". A file whose own way leads over such a
-  // place, as that of "taxes" into "taxes", waits under another name.
-  void clear_the_way(LedgerRun& ledger) {
-    const Paths in_the_way = files_in_the_way(moves_);
-    if (in_the_way.empty()) return;
-    std::vector<LedgerMove> others;
-    for (LedgerMove& move : moves_) {
-      if (run_.stopped() || !in_the_way.contains(move.from)) {
-        others.push_back(std::move(move));
-      } else if (!first_on_the_way(request_.folder, move,
-                                   [&](const fs::path& place) { return in_the_way.contains(place); })) {
-        take_result(move, ledger.move(move));
-      } else {
-        const std::string name = move.from.filename();
-        const LedgerMoveResult aside =
-            ledger.move({.from = move.from,
-                         .to = move.from.parent_path() / marked_name(name, "moving"),
-                         .may_move = move.may_move});
-        if (aside.state == LedgerMoveResult::State::kMoved) {
-          waiting_.push_back({.from = aside.place, .to = move.from, .name = name});
-          move.from = aside.place;
-          move.may_move = {};
-          move.name = name;
+  // "taxes" goes to "Documents" before two papers go into "taxes", or another file gets its name. Where files
+  // wait for each other in a circle, as two that swap their names, one steps aside first.
+  void clear_the_way() {
+    const std::vector<std::optional<size_t>> others = moves_to_wait_for(moves_);
+    if (std::ranges::none_of(others, [](const auto& other) { return other.has_value(); })) return;
+    std::vector<LedgerMove> ordered;
+    std::vector<bool> is_met(moves_.size()), is_ordered(moves_.size());
+    for (size_t first = 0; first < moves_.size(); ++first) {
+      std::vector<size_t> line;
+      for (std::optional<size_t> next = first; next && !is_ordered[*next]; next = others[*next]) {
+        if (is_met[*next]) {
+          ordered.push_back(step_aside(moves_[*next]));
+          break;
         }
-        others.push_back(std::move(move));
+        is_met[*next] = true;
+        line.push_back(*next);
+      }
+      for (const size_t i : line | std::views::reverse) {
+        ordered.push_back(std::move(moves_[i]));
+        is_ordered[i] = true;
       }
     }
-    moves_ = std::move(others);
+    moves_ = std::move(ordered);
+  }
+
+  // Answers the move that comes first. This one then goes on from there.
+  LedgerMove step_aside(LedgerMove& move) {
+    const std::string name = move.from.filename();
+    const fs::path wanted = move.from.parent_path() / marked_name(name, "moving");
+    const fs::path aside = claim_destination_name(move.from, wanted).value_or(wanted);
+    ways_back_[aside] = {.from = aside, .to = move.from, .name = name};
+    move.name = name;
+    return {.from = std::exchange(move.from, aside),
+            .to = aside,
+            .if_taken = LedgerMove::IfTaken::kFail,
+            .may_move = std::exchange(move.may_move, {})};
   }
 
   // False when it was stopped before the last one.
   bool move_files(LedgerRun& ledger) {
-    clear_the_way(ledger);
-    size_t tried = 0;
+    const size_t count = moves_.size();
+    clear_the_way();
+    size_t tried = 0, told = 0;
     ledger.move_all(moves_, run_, [&](size_t i, const LedgerMoveResult& result) {
       if (result.error == std::errc::operation_canceled) return;
+      ++tried;
+      if (is_told_otherwise(moves_[i], result)) return;
       take_result(moves_[i], result);
-      emit_moves_progress(run_, ++tried, moves_.size());
+      emit_moves_progress(run_, ++told, count);
     });
     if (tried < moves_.size()) return false;
-    for (const LedgerMove& back : waiting_) {
-      if (file_facts(back.from)) ledger.move(back);  // It could not go where it should.
+    for (const auto& [aside, back] : ways_back_) {
+      if (file_facts(aside)) ledger.move(back);  // It could not go where it should.
     }
     return true;
+  }
+
+  // Of a file that steps aside the person hears once: when it goes on from there, or could not go there.
+  bool is_told_otherwise(const LedgerMove& move, const LedgerMoveResult& result) {
+    if (!ways_back_.contains(move.to)) return !move.name.empty() && !ways_back_.contains(move.from);
+    const bool has_moved = result.state == LedgerMoveResult::State::kMoved;
+    if (has_moved) ++stepped_aside_;
+    if (!has_moved) ways_back_.erase(move.to);
+    return has_moved;
   }
 
   void take_result(const LedgerMove& move, const LedgerMoveResult& result) {
@@ -385,7 +415,7 @@ class SortRun {
       return;
     }
     // Whoever may not move the first file may most likely move none, and hears what to do about it.
-    if (is_access_denied(result.error) && result_.moved_files + failures_.count() + waiting_.size() == 0) {
+    if (is_access_denied(result.error) && result_.moved_files + failures_.count() + stepped_aside_ == 0) {
       throw apply_error(apply_error_from_move(move, result));
     }
     log_warn("Could not move a file: {} — skipping it", result.reason.text);
@@ -474,7 +504,7 @@ class SortRun {
                                         {"reason", run_.stop_reason().value_or("unknown")},
                                         {"stage", "apply"},
                                         {"total_files", request_.plan.size()}});
-    if (!continues_ && moved + waiting_.size() == 0) {
+    if (!continues_ && moved + stepped_aside_ == 0) {
       log_info("apply_sort: cancelled before any file moved; folder untouched");
       return stopped(kStoppedEarly, 0, false);
     }
@@ -512,7 +542,8 @@ class SortRun {
 
   std::vector<LedgerMove> moves_;
   Together together_;
-  std::vector<LedgerMove> waiting_;  // Their ways back.
+  std::map<fs::path, LedgerMove> ways_back_;  // Of files that step aside, by their places then.
+  uint32_t stepped_aside_ = 0;
   PresortBackup backup_;
   std::unordered_set<std::string> filled_folders_;
   std::unordered_set<std::string> left_folders_;  // Out of which something has moved.

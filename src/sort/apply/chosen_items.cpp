@@ -319,18 +319,16 @@ std::vector<std::vector<CheckedItem>> with_companions(
   std::vector<std::vector<CheckedItem>> answer(items.size());
   std::vector<WantedMove> moves;
   std::vector<size_t> places;
-  JointRules rules;
   for (size_t i = 0; i < items.size(); ++i) {
     if (const auto* chosen = std::get_if<ChosenItem>(&items[i])) {
       moves.push_back({chosen->from, chosen->to, may_get_number(i)});
       places.push_back(i);
-      rules.leaving.insert(chosen->from);
     } else {
       answer[i].push_back(std::move(items[i]));
     }
   }
   size_t file = 0;  // To which the companions behind it belong.
-  for (JointMove& move : plan_jointly(moves, std::move(rules))) {
+  for (JointMove& move : plan_jointly(moves)) {
     if (move.with.empty()) file = places[*move.wanted];
     const std::string name = move.from.filename();
     if (!move.stays_with.empty()) {

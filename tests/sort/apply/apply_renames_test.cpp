@@ -68,6 +68,16 @@ TEST_F(ApplyRenamesTest, SomeSwapTheirNames) {
   EXPECT_EQ(tree(), before);
 }
 
+TEST_F(ApplyRenamesTest, PhotosTakeTheirEditsAlongWhenTheySwapTheirNames) {
+  for (const char* file : {"1.jpg", "1.xmp", "2.jpg", "2.xmp"}) put(file, file);
+  const std::vector<std::string> before = tree();
+  const RenameResult result = rename({{"1.jpg", "2"}, {"2.jpg", "1"}});
+  EXPECT_THAT(tree(), ElementsAre("1.jpg: 2.jpg", "1.xmp: 2.xmp", "2.jpg: 1.jpg", "2.xmp: 1.xmp"));
+  EXPECT_THAT(texts(result.errors), IsEmpty());
+  undo(*result.session_id);
+  EXPECT_EQ(tree(), before);
+}
+
 TEST_F(ApplyRenamesTest, ANewNameIsPlainAndKeepsTheKindOfTheFile) {
   const struct {
     const char* wish;

@@ -175,6 +175,68 @@ TEST_F(ApplySortTest, FilesGetTheNamesThatWereForetold) {
   }
 }
 
+// A name is free once its file gets another one, whatever the order of the rows.
+TEST_F(ApplySortTest, FilesMayTakeEachOthersNames) {
+  const char* const env = std::getenv("SEED");
+  const unsigned first = env ? std::stoul(env) : 1, last = env ? first : 40;
+  for (unsigned seed = first; seed <= last; ++seed) {
+    SCOPED_TRACE("SEED=" + std::to_string(seed));
+    std::mt19937 random(seed);
+    fs::remove_all(folder);
+    std::vector<std::string> files;
+    for (unsigned n = 2 + random() % 7; files.size() < n;) {
+      files.push_back((random() % 4 == 0 ? "A/page " : "page ") + std::to_string(files.size()));
+      put(files.back(), files.back());
+    }
+    const std::vector<std::string> before = tree();
+    std::vector<std::string> places = files;
+    if (random() % 2) places.front() = "new";
+    std::ranges::shuffle(places, random);
+    std::vector<SortingPlan> plan;
+    std::vector<std::string> then;
+    for (size_t i = 0; i < files.size(); ++i) {
+      const fs::path place = places[i];
+      plan.push_back(row(files[i], place.parent_path(), place.filename()));
+      then.push_back(places[i] + ": " + files[i]);
+    }
+    std::ranges::shuffle(plan, random);
+    const SortApplyResult result = apply(plan);
+    EXPECT_THAT(tree(), testing::IsSupersetOf(then));
+    if (!result.session_id) continue;
+    EXPECT_EQ(list_sort_history(db, {}).at(0).session.file_count, result.moved_files);
+    undo(*result.session_id);
+    EXPECT_EQ(tree(), before);
+  }
+}
+
+TEST_F(ApplySortTest, PhotosTakeTheirEditsAlongWhenTheySwapTheirNames) {
+  for (const bool lists_edits : {false, true}) {
+    SCOPED_TRACE(lists_edits);
+    std::vector<SortingPlan> plan{row("1.jpg", "", "2"), row("2.jpg", "", "1")};
+    if (lists_edits) plan.insert(plan.begin(), {row("2.xmp", "", "1"), row("1.xmp", "", "2")});
+    for (const char* file : {"1.jpg", "1.xmp", "2.jpg", "2.xmp"}) put(file, file);
+    const std::vector<std::string> before = tree();
+    const SortApplyResult result = apply(plan);
+    EXPECT_THAT(tree(), ElementsAre("1.jpg: 2.jpg", "1.xmp: 2.xmp", "2.jpg: 1.jpg", "2.xmp: 1.xmp"));
+    undo(*result.session_id);
+    EXPECT_EQ(tree(), before);
+  }
+}
+
+TEST_F(ApplySortTest, ANameGetsANumberWhenItsFileKeepsItAfterAll) {
+  for (const char* wish : {"a", "c"}) {
+    SCOPED_TRACE(wish);
+    for (const char* file : {"a", "b"}) put(file, file);
+    std::vector<SortingPlan> plan{row("a", "", "b"), row("b", "", wish)};
+    plan.back().file_stamp = {5, "1"};  // It has changed.
+    const SortApplyResult result = apply(plan);
+    EXPECT_THAT(tree(), ElementsAre("b (1): a", "b: b"));
+    EXPECT_EQ(result.moved_files, 1);
+    EXPECT_THAT(texts(result.not_moved), ElementsAre(HasSubstr("\"b\": it was changed")));
+    undo(*result.session_id);
+  }
+}
+
 TEST_F(ApplySortTest, AFileMayLeaveItsFolderForTheTop) {
   put("Mains/a", "a");
   SortingPlan plan = row("a", "");
