@@ -144,6 +144,17 @@ export const scenarios: Record<string, Scenario> = {
     return !(await stage.quorva.call("apply_sort", more)).restoreIncomplete;
   },
 
+  "a sort that swaps names": async (stage) => {
+    const plan = [
+      { file: "letter.txt", targetFolder: "", rename: "letter (1).txt" },
+      { file: "letter (1).txt", targetFolder: "", rename: "letter.txt" },
+      { file: "letter (2).txt", targetFolder: "Bills", rename: "May.pdf" },
+      { file: "June.pdf", targetFolder: "bill", rename: "July.pdf" },
+    ];
+    stage.begin();
+    return (await sort(stage, plan)).isDone;
+  },
+
   "names that move on": async ({ quorva, folder, pages, begin }) => {
     const rename = (file: string, newName: string) => ({ sourcePath: `${folder}/${file}`, newName });
     const renames = [

@@ -227,6 +227,23 @@ std::optional<int> first_undone(const FileLines& lines, FileLines::Item item, co
   return std::nullopt;
 }
 
+// A run that was letting files change places may have put others into its place, and into theirs. Answers
+// their rows; the last of them can go back first.
+std::vector<const FileOperation*> moved_in_behind(const FileLines& lines, const Rows& rows,
+                                                  const FileOperation& aside) {
+  std::vector<const FileOperation*> others;
+  std::string_view place = aside.source_path;
+  for (const FileOperation& row : rows | std::views::drop(&aside - rows.data() + 1)) {
+    const int step = lines.find(row.id).value();
+    const bool is_there = row.target_path == place && lines.last_step(lines.at(step).item) == step &&
+                          row.identity && identity_of(row.target_path) == row.identity;
+    if (!is_there) continue;
+    others.push_back(&row);
+    place = row.source_path;
+  }
+  return others;
+}
+
 // Files and folders step aside for others, also a file for the folder of its name into which it goes then.
 // Nobody wants to find "taxes (moving)": what an undo moves goes home, and all else gets its name back. If
 // those places are taken or gone by now, what an undo moves gets a name that may stay.
@@ -273,9 +290,17 @@ void end_exchanges(Database& db, const std::string& session, const Rows& rows) {
     const bool was_put_there =
         steps.size() > 1 && lines.target_place(steps[steps.size() - 2]) == lines.home_place(step);
     const bool may_go_back = !is_of_undo(rows) || (is_there && (was_put_there || !home));
-    if (may_go_back && !rename_to_free_name(row.target_path, row.source_path)) {
-      take_back_file_operations(db, {row.id});
-    } else if (is_of_undo(rows)) {
+    const auto goes_back = [&](const FileOperation& moved) {
+      if (rename_to_free_name(moved.target_path, moved.source_path)) return false;
+      take_back_file_operations(db, {moved.id});
+      return true;
+    };
+    if (!is_of_undo(rows)) {
+      for (const FileOperation* other : moved_in_behind(lines, rows, row) | std::views::reverse)
+        if (!goes_back(*other)) break;
+    }
+    if (may_go_back && goes_back(row)) continue;
+    if (is_of_undo(rows)) {
       const std::string own = home.value_or(row.source_path);
       if (!goes_to(restored_name(own, 1))) goes_to(restored_name(own, 2));
     }

@@ -96,7 +96,7 @@ std::optional<ItemOutcome> change_letter_case(const ChosenItem& item, LedgerRun&
   if (to_lower(current) != to_lower(item.to.filename().native())) return ItemOutcome{};
 
   // No stop between the steps: the file would keep a name that nobody wants.
-  const fs::path between = item.from.parent_path() / marked_name(current, "renaming");
+  const fs::path between = item.from.parent_path() / marked_name(current, "moving");
   const LedgerMove away{.from = item.from, .to = between};
   const LedgerMoveResult first = ledger.move(away);
   if (first.state != LedgerMoveResult::State::kMoved) return outcome_of(item, away, first);

@@ -123,7 +123,7 @@ class ItemsRun {
       return true;
     };
     const fs::path& first = round.front()->from;
-    const fs::path aside = first.parent_path() / marked_name(first.filename().native(), "renaming");
+    const fs::path aside = first.parent_path() / marked_name(first.filename().native(), "moving");
     const bool is_done =
         move(first, aside, first) &&
         std::ranges::all_of(round | std::views::drop(1) | std::views::reverse,

@@ -13,6 +13,7 @@
 #include "files/backup/backups.h"
 #include "os/file_facts.h"
 #include "sort/apply/apply_error.h"
+#include "sort/apply/apply_renames.h"
 #include "sort/apply/final_names.h"
 #include "tests/disk_trouble.h"
 #include "tests/history/undo_test_base.h"
@@ -234,6 +235,41 @@ TEST_F(ApplySortTest, ANameGetsANumberWhenItsFileKeepsItAfterAll) {
     EXPECT_EQ(result.moved_files, 1);
     EXPECT_THAT(texts(result.not_moved), ElementsAre(HasSubstr("\"b\": it was changed")));
     undo(*result.session_id);
+  }
+}
+
+// Nor when a person has chosen the names.
+TEST_F(ApplySortTest, WhateverStepASwapDiesAtNoFileKeepsANameInBetween) {
+  const std::vector<SortingPlan> plans[] = {
+      {row("a", "", "b"), row("b", "", "a")},
+      {row("a", "", "b"), row("b", "", "c"), row("c", "", "a"), row("d", "", "e")},
+  };
+  const auto rename = [&](const std::vector<SortingPlan>& plan) {
+    std::vector<RenameRequest> requests;
+    for (const SortingPlan& row : plan) requests.push_back({folder / row.file, *row.rename});
+    run_apply_renames(*db, {}, folder, requests, {}, {});
+  };
+  for (const auto& plan : plans) {
+    for (const bool is_chosen : {false, true}) {
+      for (int step = 1;; ++step) {
+        SCOPED_TRACE(testing::Message() << plan.size() << " files, " << is_chosen << ", step " << step);
+        fs::remove_all(folder);
+        for (const SortingPlan& row : plan) put(row.file, row.file);
+        const std::vector<std::string> before = tree();
+        const bool died = dies_at(step, {}, [&] {
+          db = Database::open(sandbox_ / "quorva.db", {});
+          is_chosen ? rename(plan) : void(apply(plan));
+        });
+        start_again();
+        EXPECT_THAT(tree(), testing::Each(testing::Not(HasSubstr("("))));
+        if (const auto entry = list_undoable_sessions(db)) undo(entry->id);
+        EXPECT_EQ(tree(), before);
+        Connection(db).batch("DELETE FROM sort_sessions");
+        if (died) continue;
+        EXPECT_GT(step, 5);
+        break;
+      }
+    }
   }
 }
 
