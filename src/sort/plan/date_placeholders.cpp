@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <iterator>
 #include <utility>
 #include <vector>
 
@@ -17,20 +18,27 @@ namespace {
 constexpr char kYear = '\1', kMonth = '\2';
 constexpr std::string_view kOnlyYear = "\1";
 
-bool is_one_of(std::string_view word, const auto& known) {
-  return std::ranges::any_of(known, [&](std::string_view one) { return equal_but_ascii_case(word, one); });
+bool is_one_of(const std::string& word, const auto& known) {
+  return std::ranges::find(known, word) != std::end(known);
 }
 
-// Of "YYYY-MM". Empty for what is no date.
-std::string form_of_word(std::string_view word) {
+// Of "YYYY-MM". Empty for what is no date. A person writes it in any language of the pages, but only brackets
+// tell "{Jahre}" from a folder for all years.
+std::string form_of_word(std::string_view word, bool has_brackets) {
   constexpr std::string_view kYears[] = {"yy", "yyyy", "year", "years", "date"};
   constexpr std::string_view kMonths[] = {"mm", "month", "months"};
+  constexpr std::string_view kYearsInBrackets[] = {"jahr", "jahre", "año",  "años", "année", "années",
+                                                   "년",   "년도",  "연도", "年",   "年份",  "年度"};
+  constexpr std::string_view kMonthsInBrackets[] = {"monat", "monate", "mes", "meses",
+                                                    "mois",  "월",     "月",  "月份"};
   std::string form;
   while (true) {
     const size_t end = std::min(word.find_first_of("-_. "), word.size());
-    const std::string_view part = word.substr(0, end);
-    if (!is_one_of(part, kYears) && !is_one_of(part, kMonths)) return "";
-    form += is_one_of(part, kYears) ? kYear : kMonth;
+    const std::string part = to_lower(word.substr(0, end));
+    const bool is_year = is_one_of(part, kYears) || (has_brackets && is_one_of(part, kYearsInBrackets));
+    const bool is_month = is_one_of(part, kMonths) || (has_brackets && is_one_of(part, kMonthsInBrackets));
+    if (!is_year && !is_month) return "";
+    form += is_year ? kYear : kMonth;
     if (end == word.size()) return form;
     form += word[end];
     word.remove_prefix(end + 1);
@@ -45,9 +53,14 @@ std::string_view without_brackets(std::string_view segment) {
   return trim(segment.substr(begin, segment.find_last_not_of("]})>") + 1 - begin));
 }
 
+std::string form_of_whole(std::string_view segment) {
+  const std::string_view word = without_brackets(segment);
+  return form_of_word(word, word != trim(segment));
+}
+
 // Empty when the name stands for no date, or for something else, too.
 std::string form_of(std::string_view segment) {
-  if (std::string form = form_of_word(without_brackets(segment)); !form.empty()) return form;
+  if (std::string form = form_of_whole(segment); !form.empty()) return form;
   segment = trim(segment);
   std::string form;
   bool has_date = false;
@@ -58,7 +71,7 @@ std::string form_of(std::string_view segment) {
     if (segment.empty()) break;
     const size_t close = segment.find('}');
     if (close == std::string_view::npos) return "";
-    const std::string word = form_of_word(trim(segment.substr(1, close - 1)));
+    const std::string word = form_of_word(trim(segment.substr(1, close - 1)), true);
     if (word.empty()) return "";
     form += word;
     has_date = true;
@@ -121,14 +134,14 @@ std::optional<std::string> with_date(std::string_view segment, std::string_view 
 bool fits_date(std::string_view name, std::string_view segment) {
   name = trim(name);
   const bool is_year_or_month = has_form(name, "\1") || has_form(name, "\1-\2") || has_form(name, "\1_\2");
-  return has_form(name, form_of(segment)) || (is_year_or_month && words(text_beside_date(segment)).empty());
+  return has_form(to_lower(name), to_lower(form_of(segment))) ||
+         (is_year_or_month && words(text_beside_date(segment)).empty());
 }
 
 std::string normalize_date_segment(std::string_view segment) {
-  const std::string_view word = without_brackets(segment);
-  const std::string form = form_of_word(word);
+  const std::string form = form_of_whole(segment);
   if (form == kOnlyYear) return "YEAR";
-  return form.empty() ? std::string(segment) : fmt::format("{{{}}}", word);
+  return form.empty() ? std::string(segment) : fmt::format("{{{}}}", without_brackets(segment));
 }
 
 std::string text_beside_date(std::string_view segment) {
@@ -138,10 +151,10 @@ std::string text_beside_date(std::string_view segment) {
 }
 
 bool ToldDate::add(std::string_view name, std::string_view segment) {
-  const std::string text = text_beside_date(segment);
+  const std::string text = to_lower(text_beside_date(segment)), own = to_lower(name);
   const std::vector<std::string_view> beside = words(text);
   bool has_date = false;
-  for (const std::string_view word : words(name)) {
+  for (const std::string_view word : words(own)) {
     if (std::ranges::find(beside, word) != beside.end()) continue;
     const bool is_year = word.size() == 4 && are_digits(word);
     std::string& known = is_year ? year_ : month_;

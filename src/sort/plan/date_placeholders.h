@@ -14,8 +14,8 @@ bool is_template_segment(std::string_view segment);
 // "2024-03" for "{YYYY}-{MM}". Nothing when the date doesn't tell enough.
 std::optional<std::string> with_date(std::string_view segment, std::string_view date);
 
-// Whether a folder of that name may be one for which the placeholder stands. A year with its month may
-// always be.
+// Whether a folder of that name may be one for which the placeholder stands, in any letter case. A year with
+// its month may always be.
 bool fits_date(std::string_view name, std::string_view segment);
 
 // In the way that models are told: "YEAR", "{Month}".

@@ -132,16 +132,17 @@ std::optional<std::string> dated_as_in(std::string_view pattern, std::string_vie
                                        std::string_view date) {
   const std::vector<std::string_view> segments = folder_segments(pattern);
   const std::vector<std::string_view> names = folder_segments(folder);
+  std::vector<std::string> dated(names.begin(), names.end());
+  dated.resize(std::max(names.size(), segments.size()));
   ToldDate told;
   for (size_t i = 0; i < segments.size(); ++i) {
     const bool is_missing = i >= names.size();
+    if (!is_placeholder(segments[i]) && to_lower(dated[i]) == to_lower(segments[i])) dated[i] = segments[i];
     const bool is_meant = is_template_segment(segments[i]) ? is_missing || told.add(names[i], segments[i])
-                                                           : !is_missing && fits(names[i], segments[i]);
+                                                           : !is_missing && fits(dated[i], segments[i]);
     if (!is_meant) return std::nullopt;
   }
   const std::string day = told.completed_by(date);
-  std::vector<std::string> dated(names.begin(), names.end());
-  dated.resize(std::max(names.size(), segments.size()));
   for (size_t i = 0; i < segments.size(); ++i) {
     if (!is_template_segment(segments[i])) continue;
     auto name = with_date(segments[i], day);

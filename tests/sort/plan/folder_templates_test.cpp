@@ -7,7 +7,8 @@ namespace {
 
 TEST(FolderTemplatesTest, PlaceholdersAreToldFromNames) {
   for (const char* date : {"{YYYY}", "[Month]", "(yyyy-mm)", "<Date>", "Year", " { year ) ", "YYYY_MM",
-                           "{YYYY}-{MM}", "{MM.YYYY}", "Tax {Year}"}) {
+                           "{YYYY}-{MM}", "{MM.YYYY}", "Tax {Year}", "Rechnungen {Jahr}", "{AÑO}-{Mes}",
+                           "{Mois} {Année}", "{년}", "{年}-{月}", "{年份}"}) {
     EXPECT_TRUE(is_template_segment(date)) << date;
     EXPECT_FALSE(is_named_placeholder(date)) << date;
   }
@@ -15,8 +16,8 @@ TEST(FolderTemplatesTest, PlaceholdersAreToldFromNames) {
     EXPECT_TRUE(is_named_placeholder(named)) << named;
     EXPECT_FALSE(is_template_segment(named)) << named;
   }
-  for (const char* plain :
-       {"", "{}", "{ }", "[", "][", "2024", "[Client]", "Client", "Yearly", "Year of {", "Tax Year"}) {
+  for (const char* plain : {"", "{}", "{ }", "[", "][", "2024", "[Client]", "Client", "Yearly", "Year of {",
+                            "Tax Year", "Jahre"}) {
     EXPECT_FALSE(is_template_segment(plain)) << plain;
     EXPECT_FALSE(is_named_placeholder(plain)) << plain;
   }
@@ -94,6 +95,9 @@ TEST(FolderTemplatesTest, ADateIsWrittenAsThePatternHasIt) {
       {"{YYYY}/{Client}", "2021", ""},
       {"Tax {YYYY}", "Tax 2020", "Tax 2020"},
       {"Tax {YYYY}", "2020", "Tax 2020"},
+      {"Ämter {Jahr}/{Monat}", "ämter 2020/11", "Ämter 2020/11"},
+      {"{YYYY}/Invoices", "2021/invoices/a", "2021/Invoices/a"},
+      {"{Client}/Invoices", "Kestrel/INVOICES", "Kestrel/Invoices"},
   };
   for (const auto& row : rows) {
     EXPECT_EQ(dated_as_in(row.pattern, row.folder, "2021-03-14").value_or(""), row.is)

@@ -115,6 +115,32 @@ TEST(MeantPlacesTest, AListedFolderIsKnownHoweverItIsWritten) {
   EXPECT_EQ(MeantPlaces(sort).folder_of("Clients/Schuler", sort.files[0]), "Clients/Schuler");
 }
 
+TEST(MeantPlacesTest, AListedFolderWithADateIsKnownInAnyLetterCase) {
+  SortToPlan sort;
+  sort.files = {file_of("/home/t/in/a.txt", "1564833600")};
+  const struct {
+    const char* listed;
+    const char* there;
+    const char* written;
+    const char* is;
+  } rows[] = {
+      {"Tax {Year}", "Tax 2019", "tax 2020", "Tax 2020"},
+      {"Tax {Year}", "Tax 2019", "TAX 2021/", "Tax 2021"},
+      {"Tax {Year}", "Tax 2019", "tax 2019", "Tax 2019"},
+      {"Tax {Year}", "tax 2019", "Tax 2019", "tax 2019"},
+      {"Tax {Year}/{Month}", "Tax 2019", "tax 2020/11/", "Tax 2020/11"},
+  };
+  for (const auto& [listed, there, written, is] : rows) {
+    SCOPED_TRACE(written);
+    sort.existing_folders = {there};
+    sort.folders = FolderConstraint{.folders = {listed, "Other"}, .fallback = "Other"};
+    list_existing_folders(*sort.folders, sort.existing_folders);
+    const auto folder = MeantPlaces(sort).folder_of(written, sort.files[0]);
+    EXPECT_EQ(folder, is);
+    EXPECT_TRUE(is_allowed_folder(*folder, *sort.folders, true));
+  }
+}
+
 TEST(MeantPlacesTest, ANewNameOpensAsBefore) {
   const struct {
     const char* written;
