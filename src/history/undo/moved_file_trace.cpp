@@ -477,8 +477,7 @@ void find_later_rows(UndoContext& context, const FileLines::Step& last) {
         later, [&](const auto* row) { return FileLines::name_in(row->from) != FileLines::name_in(last.to); });
   }
   if (later.size() != 1) return;
-  context.found_folders.of_rows[later.front()->id] = *identity;
-  context.knows_more_files = true;
+  context.knows_more_files |= context.found_folders.of_rows.emplace(later.front()->id, *identity).second;
 }
 
 }  // namespace
@@ -574,8 +573,7 @@ TraceOutcome find_moved_file(Database& db, UndoContext& context, int step) {
                            ? identity_of(*now)
                            : std::nullopt;
     if (!saved) return found_at(place, kind);
-    context.found_folders.copies[*identity] = *saved;
-    context.knows_more_files = true;
+    context.knows_more_files |= context.found_folders.copies.emplace(*identity, *saved).second;
     return found_at(*now);
   };
   if (identity) {

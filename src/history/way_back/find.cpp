@@ -385,7 +385,8 @@ bool Finding::is_near(const Place& place, const Help& help) const {
   const std::string folder = path(place.folder);
   if (!help.run_folder || is_within(folder, *help.run_folder)) return true;
   const auto moves = [&](Item each) { return after_.first_steps().contains(each); };
-  return std::ranges::any_of(lines_.folders_above(place.folder), moves) ||
+  const bool is_known = place.folder < lines_.count_items();
+  return (is_known && std::ranges::any_of(lines_.folders_above(place.folder), moves)) ||
          (after_.leads_through(place.folder) && !is_within(*help.run_folder, folder));
 }
 
