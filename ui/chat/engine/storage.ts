@@ -28,7 +28,8 @@ export function readStored(text = storedText()): Stored {
     fits(record, { conversations: [] }) && record.version === 1
       ? record.conversations.flatMap(conversationOf)
       : [];
-  for (const conversation of conversations) for (const block of blocksOf(conversation)) repair(block);
+  for (const conversation of conversations)
+    for (const block of blocksOf(conversation)) repair(block, conversation.updatedAt);
   return {
     conversations,
     activeId: conversations.some(({ id }: Conversation) => id === record.activeId) ? record.activeId : null,
@@ -169,12 +170,12 @@ function conversationOf(stored: Loose): Conversation[] {
 }
 
 // After a restart no plan is live and nothing runs.
-function repair(block: ChatBlock) {
+function repair(block: ChatBlock, storedAt: number) {
   const card = cardOf(block);
   if (card) {
     card.rebuilding = false;
     for (const option of card.options) option.busy = false;
-    if (card.status === "ready") card.status = "stale";
+    if (card.status === "ready") Object.assign(card, { status: "stale", wasReadyAt: storedAt });
     if (card.status === "applying")
       Object.assign(card, {
         status: "failed",

@@ -23,7 +23,9 @@ type Card = NonNullable<ReturnType<typeof cardOf>>;
 const hasEntry = (card: Card) =>
   (card.status === "applied" || isPartlyUndone(card)) && Boolean(card.applied?.sessionId);
 
-const isCutOff = ({ status, mayHaveMoved, begunAt }: Card) => status === "failed" && mayHaveMoved && begunAt;
+const isCutOff = ({ status, mayHaveMoved, begunAt, wasReadyAt }: Card) =>
+  status === "failed" ? mayHaveMoved && begunAt : status === "stale" && wasReadyAt;
+const endOfWaiting = ({ begunAt, wasReadyAt }: Card) => begunAt ?? wasReadyAt ?? 0;
 
 export async function markUndone(conversations: Conversations) {
   const blocks = conversations.all.flatMap((conversation) => [...blocksOf(conversation)]);
@@ -51,14 +53,15 @@ function takeOverCutOff(cards: Card[], sessions: HistoryEntry[]): boolean {
   const taken = new Set(cards.map(({ applied }) => applied?.sessionId));
   const found = cards
     .filter(isCutOff)
-    .sort((a, b) => b.begunAt! - a.begunAt!)
+    .sort((a, b) => endOfWaiting(b) - endOfWaiting(a))
     .filter((card) => {
       const folder: Folder | undefined = card.folder;
       const session = sessions.findLast(
         (session) =>
           session.wasCutOff &&
           session.folderPath === folder?.path &&
-          timeOf(session.createdAt) >= card.begunAt! &&
+          timeOf(session.createdAt) >= endOfWaiting(card) &&
+          (card.status === "failed" || session.prompt?.includes(card.request.instruction)) &&
           !taken.has(session.id),
       );
       if (!session) return false;

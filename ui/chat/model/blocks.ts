@@ -81,6 +81,7 @@ export interface CardState extends Back {
   error?: string | undefined;
   replaced?: boolean;
   begunAt?: number; // When "Apply" was pressed.
+  wasReadyAt?: number; // When the program ended. It may have died just after "Apply".
   mayHaveMoved?: boolean; // It ended midway: only Activity knows what moved.
   next?: string; // What else was wished. It is offered once this is applied.
 }

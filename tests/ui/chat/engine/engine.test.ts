@@ -226,37 +226,45 @@ test("after a kill while files moved nobody is asked to send the message again",
   expect(start().said()).not.toContain("Quorva was closed");
 });
 
-test("after a kill the card tells what has moved, and follows its undo", async () => {
-  let isMoving = false;
-  const { chat, last } = start({ apply_sort: () => ((isMoving = true), never()) });
-  await chat.send(kSort);
-  void chat.act({ type: "plan.apply", blockId: last("plan").id });
-  await until(() => isMoving);
-  chat.flush();
+test.each([true, false])(
+  "after a kill the card tells what has moved, also when %s that it was stored",
+  async (isStored) => {
+    let isMoving = false;
+    const { chat, last } = start({ apply_sort: () => ((isMoving = true), never()) });
+    await chat.send(kSort);
+    chat.flush();
+    const before = { ...localStorage };
+    const { instruction: prompt } = last("plan").plan.request;
+    void chat.act({ type: "plan.apply", blockId: last("plan").id });
+    await until(() => isMoving);
+    chat.flush();
+    if (!isStored) Object.assign(localStorage, before);
 
-  const createdAt = new Date().toISOString();
-  const counts = { fileCount: 1, duplicatesSetAside: 0, opsTotal: 1, opsRestored: 0 };
-  const session = {
-    id: "s1",
-    folderPath: folder,
-    status: "completed",
-    createdAt,
-    wasCutOff: true,
-    ...counts,
-  };
-  const other = { ...session, id: "s0", wasCutOff: false };
-  const next = start({ get_sort_history: () => ({ sessions: [other, session] }) });
-  next.chat.open(chat.active!.id);
-  const card = () => next.last("plan").plan;
-  const sender = { isSending: false } as never;
-  const shown = () => render(PlanCard, { card: card(), blockId: "b", sender }).container.textContent;
-  await next.chat.markUndone();
-  expect(card()).toMatchObject({ status: "applied", applied: { sessionId: "s1", filesMoved: 1 } });
-  expect(shown()).toMatch(/some stayed.*Left where they are\s*1/s);
-  Object.assign(session, { status: "undone", opsRestored: 1 });
-  await next.chat.markUndone();
-  expect(shown()).toContain("is back where it was");
-});
+    const createdAt = new Date().toISOString();
+    const counts = { fileCount: 1, duplicatesSetAside: 0, opsTotal: 1, opsRestored: 0 };
+    const session = {
+      id: "s1",
+      folderPath: folder,
+      prompt,
+      status: "completed",
+      createdAt,
+      wasCutOff: true,
+      ...counts,
+    };
+    const other = { ...session, id: "s0", wasCutOff: false };
+    const next = start({ get_sort_history: () => ({ sessions: [other, session] }) });
+    next.chat.open(chat.active!.id);
+    const card = () => next.last("plan").plan;
+    const sender = { isSending: false } as never;
+    const shown = () => render(PlanCard, { card: card(), blockId: "b", sender }).container.textContent;
+    await next.chat.markUndone();
+    expect(card()).toMatchObject({ status: "applied", applied: { sessionId: "s1", filesMoved: 1 } });
+    expect(shown()).toMatch(/some stayed.*Left where they are\s*1/s);
+    Object.assign(session, { status: "undone", opsRestored: 1 });
+    await next.chat.markUndone();
+    expect(shown()).toContain("is back where it was");
+  },
+);
 
 test.each<[Partial<CardState>, string, boolean]>([
   [{ status: "stale" }, "Nothing has moved yet", true],
