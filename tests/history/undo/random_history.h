@@ -301,6 +301,16 @@ class RandomHistoryBase : public UndoTestBase {
     told("puts " + file);
     contents_ = contents();
   }
+  // As editors do: it is another file then, in the same place. Elsewhere nothing would be left to know it by.
+  void save_anew() {
+    const std::vector<std::string> sorted = sorted_files();
+    if (!sorted.empty()) save_anew(one_of(sorted));
+  }
+  void save_anew(const std::string& file) {
+    told("saves " + file);
+    let_clock_come_after();
+    fs::rename(sandbox_.write("saved", read(file)), folder / file);
+  }
   static bool is_own_file(const std::string& content) { return content.starts_with(kOwn); }
   // Before the next start: what a kill has left as "C (moving)".
   void drag_what_waits() {
@@ -807,7 +817,7 @@ class RandomHistoryBase : public UndoTestBase {
 
   virtual void take_step() {
     if (names_own_folders_ && !is_dying_ && any(4) == 0) return name_own_folder();
-    if (puts_others_there_ && any(4) == 0) return put_another_there();
+    if (puts_others_there_ && any(4) == 0) return any(2) ? put_another_there() : save_anew();
     if (makes_folders_ && !is_dying_ && any(4) == 0)
       return any(3) ? make_folder_by_hand() : rename_folder_made_by_hand();
     if (is_hard_ && !is_dying_ && any(5) == 0 && remove_by_hand()) return;
@@ -1067,6 +1077,8 @@ class RandomHistoryBase : public UndoTestBase {
       move_by_hand(part[1].str(), part[2].str());
     } else if (says("deletes (.+)", step) && fs::exists(folder / part[1].str())) {
       delete_by_hand(part[1]);
+    } else if (says("saves (.+)", step)) {
+      if (fs::exists(folder / part[1].str())) save_anew(part[1]);
     } else if (says("puts (.+)", step) && !fs::exists(folder / part[1].str()) &&
                fs::is_directory((folder / part[1].str()).parent_path())) {
       put_by_hand(part[1]);
