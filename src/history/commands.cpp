@@ -70,7 +70,7 @@ void add_undo_commands(CommandTable& table) {
   table.event(kUndoRunChanged);
   table.phrases({kRunLeftOpen, kNoSuchEntry, kNothingRecorded, kAlreadyUndone, kSortStillRuns, kIsAnUndo,
                  kWaitsForFolder, kComesBackLater, kAlreadyUndoneOn, kHasNotLainThere, kFolderLiesElsewhere,
-                 kModifiedSince, kMovedOnTo, kKeepsNewName, kStaysInFolder, kTakenByOtherSort,
+                 kModifiedSince, kMovedOnTo, kKeepsNewName, kGetsOldName, kStaysInFolder, kTakenByOtherSort,
                  kEmptyFolderGone, kGoesHomeToo});
   table.phrases({std::begin(kHistoryFailures), std::end(kHistoryFailures)});
   table.phrases({kNotRecorded, kNoEntryToContinue, kEntryInUse, kMoveNotRecorded, kNameNotRecorded,

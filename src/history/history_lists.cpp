@@ -306,7 +306,8 @@ void find_files(Database& db, const std::string& session_id, std::vector<Session
       const bool comes_later = comes_back_later(lines, *step);
       if (comes_later) {
         row.why_it_stays = {kComesBackLater, {{"folder", row.operation.file_name}}};
-      } else if (!has_gone && row.why_it_stays.code != kKeepsNewName.code) {
+      } else if (!has_gone && row.why_it_stays.code != kKeepsNewName.code &&
+                 row.why_it_stays.code != kGetsOldName.code) {
         row.why_it_stays = {};  // What was said of a removed folder, which is back.
         if (has_gone_with_run(lines, *step)) row.why_it_stays = Sentence(kEmptyFolderGone);  // Since then.
       }

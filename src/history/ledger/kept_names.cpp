@@ -28,4 +28,17 @@ Reasons kept_names(const FileLines& lines, const std::vector<int>& steps, std::s
   return told;
 }
 
+std::optional<Sentence> old_name(const FileLines& lines, FileLines::Item item, std::string_view lost,
+                                 std::string_view home) {
+  const std::string_view name = FileLines::name_in(home);
+  bool had_it = false;
+  for (const int step : lines.steps_of(item)) {
+    const std::string_view before = FileLines::name_in(lines.at(step).from);
+    if (is_restored_name(lost, before) || is_name_aside(lost, before)) return std::nullopt;
+    had_it = had_it || before == name;
+  }
+  if (!had_it || name == lost) return std::nullopt;
+  return Sentence(kGetsOldName, {{"file", name}, {"name", lost}});
+}
+
 }  // namespace quorva

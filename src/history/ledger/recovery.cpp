@@ -405,7 +405,12 @@ Rows settle_where_it_is(Database& db, const Rows& rows) {
   for (auto& [item, own] : by_item) {
     std::ranges::sort(own);
     for (const int step : own) settled.push_back(lines.at(step).key());
-    std::ranges::move(kept_names(lines, own, lines.at(lines.last_step(item)).to), std::back_inserter(told));
+    const FileLines::Step &last = lines.at(own.back()), &back = lines.at(lines.last_step(item));
+    const std::string_view name = FileLines::name_in(back.from);  // Perhaps of the person.
+    const auto old =
+        name == FileLines::name_in(last.to) ? std::nullopt : old_name(lines, item, name, back.to);
+    if (old) told.emplace_back(last.id, *old);
+    std::ranges::move(kept_names(lines, own, back.to), std::back_inserter(told));
   }
   settle_file_operations(db, settled, told);
   let_file_operations_stand(db, standing);

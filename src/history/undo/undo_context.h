@@ -58,7 +58,7 @@ struct WayBack {
   std::optional<FileFacts> taken;  // What lies there, if it isn't free.
   bool is_kept = false;            // That can't be replaced.
   std::string waits_for = {};      // The row of the photo or the like whose place is taken.
-  Sentence reason;                 // Why it stays or is gone, or that it keeps its new name.
+  Sentence reason;                 // Why it stays or is gone, or what becomes of its new name.
   bool has_moved = false;
 
   bool leads_home() const { return end == End::kBack && found.kind != TraceOutcome::Kind::kAlreadyHome; }

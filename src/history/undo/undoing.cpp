@@ -469,6 +469,10 @@ WayBack Undoing::way_of(Item item, const Own& own, const Finding& finding, const
       way.found.kind = wanted->second == thing.place ? Kind::kAtTarget : Kind::kFound;
     }
     way.reason = kept_name(lines, own.steps.front(), way.home).value_or(Sentence());
+    const std::string* lost = way.reason.empty() ? finding.lost_name(item) : nullptr;
+    // On a volume without letter case it may be called so already.
+    if (lost && !finding.is_still_at(item, way.found.path.parent_path() / FileLines::name_in(way.home)))
+      way.reason = old_name(lines, item, *lost, way.home).value_or(Sentence());
     const std::string_view name = FileLines::name_in(left), own_name = FileLines::name_in(way.home);
     if (way.leads_home() && name != own_name && is_restored_name(name, own_name))
       way.reason = {kGoesHomeToo, {{"file", name}, {"place", way.home}}};
@@ -712,15 +716,32 @@ void Undoing::mark(Item item, const std::vector<int>& undone) {
   });
   const WayBack& way = ways_.at(newest(own_.at(item)).id);
   Reasons told = way.end == End::kBack ? kept_names(lines, past, way.home) : Reasons();
-  if (way.end == End::kGone && !was_removed_since(lines, item)) {
+  const bool gets_old_name = way.end == End::kBack && way.reason.code == kGetsOldName.code;
+  if (gets_old_name || (way.end == End::kGone && !was_removed_since(lines, item))) {
     std::map<std::string_view, int> last;  // Of each run.
     for (const int step : undone) last[lines.at(step).session] = step;
-    for (const auto& [_, step] : last) told.emplace_back(lines.at(step).id, kEmptyFolderGone);
+    for (const auto& [_, step] : last)
+      told.emplace_back(lines.at(step).id, gets_old_name ? way.reason : Sentence(kEmptyFolderGone));
   }
   for (const int step : past) {
     const auto own = std::ranges::find(told, lines.at(step).id, &Reasons::value_type::first);
+    if (own == told.end() && lines.at(step).undone && got_old_name(lines.at(step))) continue;
     marks_.add(lines.at(step).key(), own == told.end() ? Sentence() : own->second);
   }
+}
+
+// By an earlier undo, which has told it.
+bool Undoing::got_old_name(const FileLines::Step& step) {
+  const auto [known, is_new] = got_old_names_.try_emplace(std::string(step.session));
+  if (!is_new) return known->second.contains(step.id);
+  try {
+    for (const auto& [row, why] : why_they_stay(db_, known->first)) {
+      if (why.code == kGetsOldName.code) known->second.insert(row);
+    }
+  } catch (const DatabaseError& error) {  // Activity tells less then. The files go home all the same.
+    log_warn("Could not read what was told of {}: {}", known->first, error.what());
+  }
+  return known->second.contains(step.id);
 }
 
 void Undoing::tell_progress(std::string_view phase) {

@@ -87,6 +87,7 @@ class Undoing {
   void note_what_will_be_empty(const Finding& finding, const Decision& decision);
   void settle(const Finding& finding, Item item);
   void mark(Item item, const std::vector<int>& undone);
+  bool got_old_name(const FileLines::Step& step);
   void tell_progress(std::string_view phase);
   void report_progress();  // Not too often.
   void fail(WayBack& way, const Own& own, const Moving::Failure& failure);
@@ -118,6 +119,7 @@ class Undoing {
   std::optional<SteadyTime> last_report_;
   std::set<std::filesystem::path> emptied_folders_;  // Through which the way of something had led.
   UndoneMarks marks_{db_};
+  std::unordered_map<std::string, std::unordered_set<std::string>> got_old_names_;  // Rows, by their runs.
   std::vector<int> settled_steps_;
   UndoResult result_;
 };

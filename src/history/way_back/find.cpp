@@ -53,6 +53,7 @@ void Finding::look(const Answers& answers, const Help& help, const std::unordere
   seen_.clear();
   by_number_.clear();
   obstacles_.clear();
+  lost_names_.clear();
   next_stranger_ = lines_.count_items();
   find_what_goes_back(answers, help);
   if (has_recognised_) return;
@@ -201,23 +202,36 @@ void Finding::find_folders_around(Item file) {
 // Those that a person or a later run has given. If another file has one at home, or will have it again, the
 // file gets its own.
 bool Finding::keep_names() {
-  std::vector<Item> renamed;
+  std::vector<Item> renamed, exchanged;  // These have names that runs had given to others.
   for (const auto& [item, step] : after_.first_steps()) {
     const auto found = things_.find(item);
-    const bool goes_back = found != things_.end() && found->second.home;
-    if (goes_back && after_.home(item, found->second.place) != found->second.home) renamed.push_back(item);
+    if (found == things_.end() || !found->second.home) continue;
+    const Place &home = *found->second.home, &place = found->second.place;
+    if (after_.home(item, place) != home) {
+      renamed.push_back(item);
+    } else if (place.name != home.name && place.name != lines_.target_place(lines_.last_step(item)).name) {
+      exchanged.push_back(item);
+    }
   }
-  if (renamed.empty()) return false;
+  if (renamed.empty() && exchanged.empty()) return false;
   std::unordered_set<Place, HashPlace> taken = homes_of_others();
   for (const auto& [_, thing] : things_) {
     if (thing.home) taken.insert(*thing.home);
+  }
+  for (const Item item : exchanged) {
+    const Place home = {things_.at(item).home->folder, things_.at(item).place.name};
+    if (taken.contains(home) || at(home).value_or(item) != item) lost_names_.emplace(item, home.name);
   }
   bool has_kept_any = false;
   for (const Item item : renamed) {
     const Place home = after_.home(item, things_.at(item).place);
     const bool is_free = at(home).value_or(item) == item && taken.insert(home).second;
-    if (is_free) things_.at(item).home = home;
-    if (!is_free) after_.take_back_later_names(item);
+    if (is_free) {
+      things_.at(item).home = home;
+    } else {
+      after_.take_back_later_names(item);
+      lost_names_.emplace(item, home.name);
+    }
     has_kept_any = has_kept_any || is_free;
   }
   return has_kept_any;
@@ -500,6 +514,11 @@ std::optional<Place> Finding::place_at(const fs::path& path) {
 const Sentence* Finding::obstacle(Item item) const {
   const auto found = obstacles_.find(item);
   return found == obstacles_.end() ? nullptr : &found->second;
+}
+
+const std::string* Finding::lost_name(Item item) const {
+  const auto found = lost_names_.find(item);
+  return found == lost_names_.end() ? nullptr : &found->second;
 }
 
 std::optional<FileFacts> Finding::seen_at(Item item, const fs::path& path) const {

@@ -62,6 +62,8 @@ class Finding {
     return lines_.last_identity(folder);
   }
   const Sentence* obstacle(Item item) const;  // Null when its way home is free.
+  // That a person or another run has given it, and that it can't keep at home. Null for none.
+  const std::string* lost_name(Item item) const;
   std::filesystem::path path(Item item) const;
   std::filesystem::path path(const Place& place) const;
   const FileFacts& facts(Item item) const { return facts_.at(item); }  // Of what is there.
@@ -126,6 +128,7 @@ class Finding {
   Things things_;
   std::unordered_map<Item, FileFacts> facts_;
   std::unordered_map<Item, Sentence> obstacles_;
+  std::unordered_map<Item, std::string> lost_names_;
   Item next_stranger_ = 0;  // The ledger doesn't know them.
 };
 

@@ -131,6 +131,8 @@ class RandomToldTest : public RandomHistoryBase {
       EXPECT_EQ(fact(why, "name"), FileLines::name_in(place)) << what;
       EXPECT_FALSE(is_restored_name(fact(why, "name"), fact(why, "file")))
           << what;  // Nobody gave it that one.
+    } else if (why.code == kGetsOldName.code) {
+      EXPECT_EQ(fact(why, "file"), FileLines::name_in(place)) << what;
     } else if (why.code == kStaysBesideOther.code) {
       if (!place.empty()) EXPECT_EQ(fact(why, "file"), place) << what;  // Else it is a folder made again.
       EXPECT_TRUE(fs::exists(fact(why, "file"))) << what;
@@ -422,6 +424,12 @@ run 2 merges B into E
   B/A/a -> E/A/a
 run 5
   E/A/a -> A/a
+undo run 1)",
+    // Something else has the name at home that a person has given.
+    R"({ "A/a: A/a", "A/b: A/b" }
+run 1
+  A/a -> B/a
+by hand: B/a -> B/b
 undo run 1)",
     // A person has taken back the name that a run had given. Nothing is left to undo of that one.
     R"({ "B/C/e: B/C/e", "D/C/d: D/C/d" }

@@ -519,6 +519,109 @@ TEST_F(ToldTest, ANameThatAPersonGivesBackIsTold) {
   EXPECT_THAT(tree(), ElementsAre("Box/b: Box/b", "misc/Aa/a: Aa/a", "misc/m: misc/m"));
 }
 
+TEST_F(ToldTest, AnOldNameThatComesBackAsTheNewOneIsTakenIsTold) {
+  const auto gets_back = [](const std::string& old_name, const std::string& name) {
+    return name + " gets its old name " + old_name + " back, because the new one is taken";
+  };
+  const std::string file = gets_back("f.txt", "g.txt"), inner = gets_back("N", "M");
+  const auto rename = [this] {
+    move_by_hand("Z/f.txt", "Z/g.txt");
+    move_by_hand("Z/N", "Z/M");
+  };
+  struct Story {
+    const char* name;
+    std::function<void()> happen;
+    Texts told, told_of_all;  // When the run alone is undone, or all runs are.
+  };
+  const std::vector<Story> stories = {
+      {"nobody has given any name", [] {}, {}, {}},
+      {"the person has", rename, {file, inner}, {file, inner}},
+      {"a later run has, and stands",
+       [&] {
+         sort({{"Z/f.txt", "Z/g.txt"}});
+       },
+       {file},
+       {}},
+      {"what had that name at home is away, and may come back",
+       [&] {
+         sort({{"A/g.txt", "Y/g.txt"}});
+         move_by_hand("Z/f.txt", "Z/g.txt");
+       },
+       {file},
+       {file}},
+      {"two files have exchanged their names",
+       [&] {
+         sort({{"A/g.txt", "Z/g.txt"}});
+         move_by_hand("Z/f.txt", "Z/t");
+         move_by_hand("Z/g.txt", "Z/f.txt");
+         move_by_hand("Z/t", "Z/g.txt");
+       },
+       {file},
+       {file}},
+      {"only the name of an undo", [&] { move_by_hand("Z/f.txt", "Z/f (restored).txt"); }, {}, {}},
+  };
+  for (const Story& story : stories) {
+    for (const bool are_all_undone : {false, true}) {
+      SCOPED_TRACE(std::string(story.name) + (are_all_undone ? ", and everything is put back" : ""));
+      UndoTestBase::begin_anew();
+      for (const char* each :
+           {"f.txt", "N/n", "g.txt", "M/m", "f (restored).txt", "A/g.txt", "A/M/m", "A/f (restored).txt"})
+        put(each, each);
+      let_clock_come_after();
+      const std::string first = sort({{"f.txt", "A/f.txt"}, {"N", "A/N"}}),
+                        run = sort({{"A/f.txt", "Z/f.txt"}, {"A/N", "Z/N"}});
+      story.happen();
+      const auto activity = [&] {
+        Texts told;
+        for (const SessionOperation& row : get_session_details(*db, run, true).operations) {
+          EXPECT_TRUE(row.operation.undone);
+          if (!row.why_it_stays.empty()) told.insert(row.why_it_stays.text);
+        }
+        return told;
+      };
+      if (are_all_undone) {
+        EXPECT_EQ(all(check_all().errors), story.told_of_all);
+        EXPECT_EQ(all(restore_all().errors), story.told_of_all);
+        EXPECT_EQ(activity(), story.told_of_all);
+      } else {
+        EXPECT_EQ(all(check(run).warnings), story.told);
+        const UndoResult result = undo(run);
+        EXPECT_EQ(all(result.errors), story.told);
+        EXPECT_EQ(std::tuple(result.files_restored, result.files_renamed, result.files_skipped,
+                             result.files_failed, entry(run).ops_restored, entry(run).names_kept),
+                  std::tuple(2u, 0u, 0u, 0u, 2, 0));
+        EXPECT_EQ(activity(), story.told);
+        EXPECT_EQ(place("f.txt"), folder / "A/f.txt");
+        EXPECT_TRUE(undo(first).errors.empty());
+        EXPECT_EQ(activity(), story.told) << "after the next undo";
+      }
+      EXPECT_EQ(place("f.txt"), folder / "f.txt");
+      EXPECT_EQ(place("N/n"), folder / "N/n");
+    }
+  }
+}
+
+TEST_F(ToldTest, AnOldNameThatComesBackIsToldWheneverTheUndoIsKilled) {
+  bool came = true;
+  for (int step = 1; came; ++step) {
+    SCOPED_TRACE("killed at step " + std::to_string(step));
+    UndoTestBase::begin_anew();
+    for (const char* each : {"f", "g", "N/n", "M/m"}) put(each, each);
+    let_clock_come_after();
+    const std::string run = sort({{"f", "Z/f"}, {"N", "Z/N"}});
+    move_by_hand("Z/f", "Z/g");
+    move_by_hand("Z/N", "Z/M");
+    came = dies_at(step, {}, [&] {
+      UndoContext context = undo_search_roots({}, {});
+      undo_session(*Database::open(sandbox_ / "quorva.db", {}), run, {}, context);
+    });
+    start_again();
+    if (entry(run).session.status != "undone") undo(run);
+    for (const SessionOperation& row : get_session_details(*db, run, true).operations)
+      EXPECT_EQ(row.why_it_stays.code, kGetsOldName.code) << row.operation.file_name;
+  }
+}
+
 TEST_F(ToldTest, AllFilesOfAFolderThatHasSwappedNamesAreFoundInOneWay) {
   for (const char* file : {"1", "2", "3", "Own/w"}) put(file, file);
   const std::string run = sort({{"1", "Pick/1"}, {"2", "Pick/2"}, {"3", "Pick/3"}});
