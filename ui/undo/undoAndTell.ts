@@ -125,13 +125,15 @@ export function sayFoldersNow(results: readonly Pick<UndoResult, "folderNow">[])
   );
 }
 
-// What an earlier undo had left elsewhere. A notice has room for a few.
+// What an earlier undo had left elsewhere, and what could not keep a new name. A notice has room for a few.
 export const sayOthers = (results: readonly Pick<UndoResult, "errors" | "errorPhrases">[]): string =>
   list(
     results
       .flatMap(({ errors, errorPhrases }) =>
         (errorPhrases ?? []).flatMap((phrase, i) =>
-          phrase?.code === "undo.goes_home_too" ? say(errors[i] ?? "", phrase) : [],
+          phrase?.code === "undo.goes_home_too" || phrase?.code === "undo.gets_old_name"
+            ? say(errors[i] ?? "", phrase)
+            : [],
         ),
       )
       .slice(0, 3),

@@ -116,6 +116,10 @@ test("an undo that moves nothing says why when there is one reason", async () =>
   expect(await fail(["a keeps", "b keeps"], 3, 0, kept)).toEqual([
     "Undone — 3 files restored · 2 keep their new names",
   ]);
+  expect(await fail(["b is a again"], 1, 0, ["undo.gets_old_name"])).toEqual([
+    "Undone — 1 file restored",
+    expect.stringContaining("gets its old name"),
+  ]);
   expect(await fail(["A later sort has removed the folder"], 0, 0)).toEqual([
     "A later sort has removed the folder",
   ]);
