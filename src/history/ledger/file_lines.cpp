@@ -119,8 +119,8 @@ FileLines FileLines::read(const Connection& db, const FolderNames& names, const 
       lines.see_empty_ones(*undos.begin()->second);
     const bool is_undo = row.operation_type == "undo_move";
     const bool is_revert = row.operation_type == "revert_move";
-    const auto noted = row.identity ? row.identity : value_at(found.of_rows, row.id);
-    const std::string identity = found.now(noted.value_or(""));
+    const auto known = value_at(found.of_rows, row.id);
+    const std::string identity = known ? *known : found.now(row.identity.value_or(""));
     lines.add({.id = std::move(row.id),
                .session = row.session_id,
                .by = is_undo     ? By::kUndo
@@ -1046,6 +1046,7 @@ bool is_restored_name(const fs::path& path, const fs::path& place) {
 }
 
 bool is_kept_copy(std::string_view name, std::string_view own) {
+  if (name == own) return false;
   const auto is_around = [&](std::string_view before, std::string_view after) {
     return name.starts_with(before) && name.substr(before.size()).starts_with(own) &&
            name.substr(before.size() + own.size()).starts_with(after);

@@ -36,7 +36,8 @@ struct FoundFolders {
   std::map<std::string, std::string> places = {};  // Of those that lie elsewhere by now, by their identity.
   // The identities of copies, by those of the folders that are gone. For the ledger, each copy is its folder.
   std::map<std::string, std::string> copies = {};
-  std::map<std::string, std::string> of_rows = {};  // Which had noted none, as the file had two names then.
+  // Files that had two names when a run noted them, or that an editor has saved anew since: by their rows.
+  std::map<std::string, std::string> of_rows = {};
   std::set<std::string> others = {};  // Files whose places others had when a run took these away from there.
 
   const std::string& now(const std::string& identity) const {

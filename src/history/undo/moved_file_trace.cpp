@@ -5,6 +5,7 @@
 #include <iterator>
 #include <ranges>
 #include <set>
+#include <span>
 #include <tuple>
 #include <unordered_set>
 
@@ -71,6 +72,30 @@ bool is_known_other(const UndoContext& context, FileLines::Item item, const fs::
   if (const auto given = context.given.find(path); given != context.given.end()) return given->second != item;
   const auto known = context.lines->file_with(identity_of(path).value_or(""));
   return known && *known != item;
+}
+
+// An editor has saved the file of these steps anew: what lies there is that. True if this was news.
+bool note_saved_file(UndoContext& context, std::span<const int> steps, const fs::path& place) {
+  const FileLines& lines = *context.lines;
+  const auto saved = identity_of(place);
+  if (!saved || lines.file_with(*saved)) return false;
+  bool is_news = false;
+  for (const int step : steps)
+    is_news |= context.found_folders.of_rows.emplace(lines.at(step).id, *saved).second;
+  return is_news;
+}
+
+// A later run has moved the copy that the editor had kept.
+bool knows_saved_file(UndoContext& context, FileLines::Item file) {
+  const FileLines& lines = *context.lines;
+  const std::vector<int>& steps = lines.steps_of(file);
+  for (size_t i = 1; i < steps.size(); ++i) {
+    const FileLines::Place before = lines.target_place(steps[i - 1]), place = lines.home_place(steps[i]);
+    const bool is_copy = !lines.is_folder(file) && before.folder == place.folder &&
+                         lines.at(steps[i]).by == FileLines::By::kRun && is_kept_copy(place.name, before.name);
+    if (is_copy) return note_saved_file(context, std::span(steps).first(i), lines.target(steps[i - 1]));
+  }
+  return false;
 }
 
 // What holds the content of this file, and lies where another one with other content should be, is this one.
@@ -297,11 +322,13 @@ std::unordered_set<std::string> folders_of_runs(const FileLines& lines, const st
 // Unless an editor has kept them, each has its own way home.
 bool find_replaced_files(UndoContext& context, const std::vector<int>& steps) {
   const FileLines& lines = *context.lines;
-  std::set<std::string>& others = context.found_folders.others;
-  const size_t known = others.size();
-  if (!context.looks_far || lines.replaced_files().empty()) return false;
   std::unordered_map<FileLines::Item, int> files;
   for (const int step : steps) files.emplace(lines.at(step).item, step);
+  bool are_saved_anew = false;
+  for (const auto& [file, _] : files) are_saved_anew |= knows_saved_file(context, file);
+  std::set<std::string>& others = context.found_folders.others;
+  const size_t known = others.size();
+  if (!context.looks_far || lines.replaced_files().empty()) return are_saved_anew;
   for (const auto& [identity, replaced] : lines.replaced_files()) {
     const auto step = files.find(replaced.file);
     if (step == files.end()) continue;
@@ -309,7 +336,7 @@ bool find_replaced_files(UndoContext& context, const std::vector<int>& steps) {
     const auto found = context.locator.file_with(identity);
     if (found && !is_kept_copy(found->filename().native(), replaced.name)) others.insert(identity);
   }
-  return others.size() > known;
+  return are_saved_anew || others.size() > known;
 }
 
 bool look_for_files_of(Database& db, UndoContext& context, const std::vector<int>& steps) {
@@ -567,13 +594,10 @@ TraceOutcome find_moved_file(Database& db, UndoContext& context, int step) {
   // Whatever it is called and holds by now. What else lies in its places may be a copy.
   const std::string* identity = lines.identity(item);
   const auto found_same = [&](const fs::path& place, Kind kind = Kind::kFound) {
-    const auto saved = now && place.parent_path() == fs::path(*now).parent_path() &&
-                               is_kept_copy(place.filename().native(), FileLines::name_in(*now)) &&
-                               !is_known_other(context, item, *now)
-                           ? identity_of(*now)
-                           : std::nullopt;
-    if (!saved) return found_at(place, kind);
-    context.knows_more_files |= context.found_folders.copies.emplace(*identity, *saved).second;
+    const bool is_copy = now && place.parent_path() == fs::path(*now).parent_path() &&
+                         is_kept_copy(place.filename().native(), FileLines::name_in(*now));
+    if (!is_copy || !note_saved_file(context, steps, *now)) return found_at(place, kind);
+    context.knows_more_files = true;
     return found_at(*now);
   };
   if (identity) {

@@ -658,6 +658,23 @@ TEST_F(UndoSessionTest, TheFileThatAnEditorHasSavedAnewGoesHomeWithoutTheCopy) {
   }
 }
 
+TEST_F(UndoSessionTest, TheSavedFileGoesHomeAlsoWhenALaterRunHasMovedTheCopyThatTheEditorKeeps) {
+  for (const char* copy : {"notes.txt~", "notes.txt.bak", "notes.bak"}) {
+    for (const bool newest_first : {false, true}) {
+      begin_anew();
+      put("notes.txt", "old");
+      std::vector<std::string> runs = {sort({{"notes.txt", "x/notes.txt"}})};
+      move_by_hand("x/notes.txt", std::string("x/") + copy);
+      put("x/notes.txt", "new");
+      runs.push_back(sort({{std::string("x/") + copy, std::string("y/") + copy}}));
+      if (newest_first) std::ranges::reverse(runs);
+      for (const std::string& run : runs) undo(run);
+      EXPECT_THAT(tree(), UnorderedElementsAre("notes.txt: new", std::string("x/") + copy + ": old"));
+      for (const std::string& run : runs) EXPECT_EQ(get_session_status(db, run), "undone");
+    }
+  }
+}
+
 // The person has put another file in the place of the first one before a later run.
 TEST_F(UndoSessionTest, AFileGoesHomeThoughALaterRunHasTakenAnotherOneFromItsPlace) {
   for (const char* then : {"C/old", "C/in/bill", "Desk/bill"}) {
