@@ -92,7 +92,8 @@ bool knows_saved_file(UndoContext& context, FileLines::Item file) {
   for (size_t i = 1; i < steps.size(); ++i) {
     const FileLines::Place before = lines.target_place(steps[i - 1]), place = lines.home_place(steps[i]);
     const bool is_copy = !lines.is_folder(file) && before.folder == place.folder &&
-                         lines.at(steps[i]).by == FileLines::By::kRun && is_kept_copy(place.name, before.name);
+                         lines.at(steps[i]).by == FileLines::By::kRun &&
+                         is_kept_copy(place.name, before.name);
     if (is_copy) return note_saved_file(context, std::span(steps).first(i), lines.target(steps[i - 1]));
   }
   return false;

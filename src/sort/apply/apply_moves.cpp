@@ -42,8 +42,9 @@ struct TargetFolder {
   Sentence refusal;  // Or why there can be no such folder.
 };
 
-TargetFolder normalize_target_folder(std::string_view wanted) {
-  const std::string text = replace_each(trim(wanted), '\\', '/');
+// A folder that is there keeps its name, whatever that is like.
+TargetFolder normalize_target_folder(const fs::path& base, std::string_view wanted) {
+  const std::string text = replace_each(wanted, '\\', '/');
   const auto parts = path_parts(trim(wanted));
   const auto not_inside = [&] { return TargetFolder{{}, {kTargetOutside, {{"folder", trim(wanted)}}}}; };
   const bool has_root = !parts.empty() && (parts.front().kind == PathPart::Kind::kPrefix ||
@@ -51,11 +52,13 @@ TargetFolder normalize_target_folder(std::string_view wanted) {
   if (has_root) return not_inside();
 
   fs::path way;
-  for (std::string_view part : split(text, '/')) {
-    part = trim(part);
+  for (const std::string_view written : split(text, '/')) {
+    const std::string_view part = trim(written);
     if (part.empty() || part == ".") continue;
     if (part == "..") return not_inside();
-    const std::string name = tidy_file_stem(part);
+    const auto there = file_facts(base / way / written);
+    const bool is_there = there && there->kind == FileKind::kFolder;
+    const std::string name = is_there ? std::string(written) : tidy_file_stem(part);
     if (name.empty()) return {{}, {kTargetUnusable, {{"folder", part}}}};
     if (name.starts_with('.')) return {{}, {kTargetHides, {{"folder", name}}}};
     way /= name;
@@ -95,7 +98,7 @@ CheckedItem validate_folder_move(const BaseFolder& base, const std::vector<Watch
   }
   if (const auto reason = watched_reason(watchers, base.real / item.way)) return stays(*reason);
 
-  const auto [written, refusal] = normalize_target_folder(request.target_folder);
+  const auto [written, refusal] = normalize_target_folder(base.path, request.target_folder);
   if (!refusal.empty()) return stays(refusal);
   const fs::path target = way_as_spelled_there(base.path, written);
   if (const auto reason = target_reason(base, target, item)) return stays(*reason);

@@ -69,6 +69,13 @@ TEST_F(ApplyMovesTest, AFolderFromAMacGetsNoTwin) {
   EXPECT_THAT(tree(), ElementsAre("A\u0308rzte/a: x", "A\u0308rzte/b: x"));
 }
 
+TEST_F(ApplyMovesTest, AFolderWithAnOddNameGetsNoTwin) {
+  for (const char* file : {"a", "b", "Films /x", "Rome: 2020/Day? /y"}) put(file, "x");
+  EXPECT_EQ(move({{"a", "Films "}, {"b", "Rome: 2020/Day? "}}).moved_items, 2);
+  EXPECT_THAT(tree(),
+              ElementsAre("Films /a: x", "Films /x: x", "Rome: 2020/Day? /b: x", "Rome: 2020/Day? /y: x"));
+}
+
 TEST_F(ApplyMovesTest, AFileMayGetANumberWhereItsNameIsTaken) {
   for (const char* file : {"a/x", "b/x", "c/x", "docs/y", "Old/x", "Old/docs/z"}) put(file, file);
   std::vector<MoveRequest> moves;
