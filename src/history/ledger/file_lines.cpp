@@ -1045,15 +1045,20 @@ bool is_restored_name(const fs::path& path, const fs::path& place) {
          name.substr(0, mark) + name.substr(end + 1) == place.native();
 }
 
-bool is_kept_copy(std::string_view name, std::string_view own) {
-  if (name == own) return false;
-  const auto is_around = [&](std::string_view before, std::string_view after) {
-    return name.starts_with(before) && name.substr(before.size()).starts_with(own) &&
-           name.substr(before.size() + own.size()).starts_with(after);
+std::string_view name_of_copy(std::string_view name) {
+  constexpr std::string_view kEnds[] = {"~", ".bak", ".backup", ".old", ".orig", ".save"};
+  const auto is_between = [&](std::string_view begin, std::string_view end) {
+    return name.size() > begin.size() + end.size() && name.starts_with(begin) && name.ends_with(end);
   };
-  if (is_around("", "~") || is_around("", ".") || is_around("#", "#") || is_around(".", "")) return true;
-  const std::string_view stem = own.substr(0, own.rfind('.'));
-  return name.starts_with(stem) && (name.substr(stem.size()) == ".bak" || name.substr(stem.size()) == ".old");
+  if (is_between("#", "#")) return name.substr(1, name.size() - 2);
+  if (is_between(".", ".swp")) return name.substr(1, name.size() - 5);
+  const auto end = std::ranges::find_if(kEnds, [&](std::string_view each) { return is_between("", each); });
+  return end == std::end(kEnds) ? std::string_view() : name.substr(0, name.size() - end->size());
+}
+
+bool is_kept_copy(std::string_view name, std::string_view own) {
+  const std::string_view first = name_of_copy(name);
+  return !first.empty() && name != own && (first == own || first == own.substr(0, own.rfind('.')));
 }
 
 bool is_name_aside(std::string_view name, std::string_view own) {

@@ -345,7 +345,8 @@ bool is_restored_name(const std::filesystem::path& path,
                       const std::filesystem::path& place);  // Of any number.
 // "taxes (moving).pdf", or "taxes (moving 2).pdf": of what waits for its place.
 bool is_name_aside(std::string_view name, std::string_view own);
-// "taxes.txt~", "taxes.bak": what editors keep of a file that they save anew.
+// What editors keep of a file that they save anew: "taxes.txt~", "taxes.bak".
 bool is_kept_copy(std::string_view name, std::string_view own);
+std::string_view name_of_copy(std::string_view name);  // Perhaps without the extension. Empty for no copy.
 
 }  // namespace quorva

@@ -32,9 +32,10 @@ std::optional<std::string> identity_of(const fs::path& path, const FileDetails& 
   return identity_text(details);
 }
 
-bool is_name_of(const fs::path& path, const std::string& identity) {
-  const auto details = own_file_details(path);
-  return details && details->created && identity_text(*details) == identity;
+std::optional<std::string> identity_behind(const fs::path& name) {
+  const auto details = own_file_details(name);
+  if (!details || !details->created || !keeps_file_numbers(name, details->volume)) return std::nullopt;
+  return identity_text(*details);
 }
 
 bool was_born_before(const std::string& identity, const std::string& time) {

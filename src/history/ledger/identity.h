@@ -24,8 +24,8 @@ namespace quorva {
 std::optional<std::string> identity_of(const std::filesystem::path& path);
 std::optional<std::string> identity_of(const std::filesystem::path& path, const FileDetails& details);
 
-// Perhaps one of several by now.
-bool is_name_of(const std::filesystem::path& path, const std::string& identity);
+// Also of one that has several names by now.
+std::optional<std::string> identity_behind(const std::filesystem::path& name);
 
 constexpr std::chrono::milliseconds kBirthTick{50};  // By so much the system may note a birth too early.
 bool was_born_before(const std::string& identity, const std::string& time);

@@ -75,12 +75,15 @@ void FileLocator::look_into(const fs::path& path, const Run& run) {
   log_info("FileLocator: indexed {} files in {} ms", count_ - before, millis_since(started));
 }
 
-std::optional<fs::path> FileLocator::Identified::find(const std::string& identity) {
+std::optional<fs::path> FileLocator::Identified::find(const std::string& identity, const fs::path& near) {
   for (fs::path& path : std::exchange(met, {})) {
-    if (const auto own = identity_of(path)) known.emplace(*own, std::move(path));
+    if (const auto own = identity_behind(path)) known.emplace(*own, std::move(path));
   }
-  const auto found = known.find(identity);
-  return found == known.end() ? std::nullopt : std::optional(found->second);
+  const auto [first, end] = known.equal_range(identity);
+  if (first == end) return std::nullopt;
+  const auto is_near = [&](const auto& each) { return each.second.parent_path() == near; };
+  const auto beside = std::find_if(first, end, is_near);
+  return (beside == end ? first : beside)->second;
 }
 
 const std::vector<fs::path>& FileLocator::files_named(const std::string& name) const {

@@ -21,11 +21,13 @@ class FileLocator {
   // Reads the folder and all below it, unless that has been done. A stopped run leaves it half read.
   void look_into(const std::filesystem::path& path, const Run& run);
 
-  std::optional<std::filesystem::path> file_with(const std::string& identity) {
-    return files_by_identity_.find(identity);
+  // Of several names that in the folder `near`, if one is there.
+  std::optional<std::filesystem::path> file_with(const std::string& identity,
+                                                 const std::filesystem::path& near = {}) {
+    return files_by_identity_.find(identity, near);
   }
   std::optional<std::filesystem::path> folder_with(const std::string& identity) {
-    return folders_by_identity_.find(identity);
+    return folders_by_identity_.find(identity, {});
   }
 
   // In the order in which they were met.
@@ -46,8 +48,8 @@ class FileLocator {
   std::unordered_map<std::string, Unknown> unknown_;
   struct Identified {
     std::vector<std::filesystem::path> met = {};  // Nobody has asked the disk for their identities yet.
-    std::unordered_map<std::string, std::filesystem::path> known = {};
-    std::optional<std::filesystem::path> find(const std::string& identity);
+    std::unordered_multimap<std::string, std::filesystem::path> known = {};
+    std::optional<std::filesystem::path> find(const std::string& identity, const std::filesystem::path& near);
   };
   Identified files_by_identity_, folders_by_identity_;
   size_t count_ = 0;

@@ -324,16 +324,21 @@ std::unordered_set<std::string> folders_of_runs(const FileLines& lines, const st
 bool find_replaced_files(UndoContext& context, const std::vector<int>& steps) {
   const FileLines& lines = *context.lines;
   std::unordered_map<FileLines::Item, int> files;
-  for (const int step : steps) files.emplace(lines.at(step).item, step);
+  std::unordered_set<std::string> sorted;
+  for (const int step : steps) {
+    files.emplace(lines.at(step).item, step);
+    sorted.insert(lines.folder_of(lines.at(step).session));
+  }
   bool are_saved_anew = false;
   for (const auto& [file, _] : files) are_saved_anew |= knows_saved_file(context, file);
   std::set<std::string>& others = context.found_folders.others;
   const size_t known = others.size();
   if (!context.looks_far || lines.replaced_files().empty()) return are_saved_anew;
   for (const auto& [identity, replaced] : lines.replaced_files()) {
-    const auto step = files.find(replaced.file);
-    if (step == files.end()) continue;
-    context.locator.look_into(lines.folder_of(lines.at(step->second).session), context.run);
+    const std::string folder = lines.folder_of(lines.at(lines.last_step(replaced.file)).session);
+    const bool may_go_home = steps.empty() || sorted.contains(folder);  // Where an earlier undo had left it.
+    if (!files.contains(replaced.file) && !may_go_home) continue;
+    context.locator.look_into(folder, context.run);
     const auto found = context.locator.file_with(identity);
     if (found && !is_kept_copy(found->filename().native(), replaced.name)) others.insert(identity);
   }
@@ -484,7 +489,9 @@ std::optional<fs::path> find_in_other_place(UndoContext& context, const std::str
 void find_later_rows(UndoContext& context, const FileLines::Step& last) {
   const FileLines& lines = *context.lines;
   const std::string* identity = lines.identity(last.item);
-  if (!identity || last.hash.empty()) return;
+  const auto& known = context.found_folders.of_rows;
+  const bool is_found = identity && std::ranges::count(known | std::views::values, *identity) > 0;
+  if (!identity || is_found || last.hash.empty()) return;
   if (!context.first_rows) {
     context.first_rows.emplace();
     for (FileLines::Item item = 1; item < lines.count_items(); ++item) {
@@ -498,7 +505,7 @@ void find_later_rows(UndoContext& context, const FileLines::Step& last) {
   for (auto each = first; each != end; ++each) {
     const FileLines::Step& row = lines.at(each->second);
     const auto now = each->second > lines.last_step(last.item) ? lines.now(row.item) : std::nullopt;
-    if (now && is_name_of(*now, *identity)) later.push_back(&row);
+    if (now && identity_behind(*now) == *identity) later.push_back(&row);
   }
   if (later.size() > 1) {  // The one that is called so, else nobody can tell.
     std::erase_if(
@@ -595,16 +602,21 @@ TraceOutcome find_moved_file(Database& db, UndoContext& context, int step) {
   // Whatever it is called and holds by now. What else lies in its places may be a copy.
   const std::string* identity = lines.identity(item);
   const auto found_same = [&](const fs::path& place, Kind kind = Kind::kFound) {
-    const bool is_copy = now && place.parent_path() == fs::path(*now).parent_path() &&
-                         is_kept_copy(place.filename().native(), FileLines::name_in(*now));
-    if (!is_copy || !note_saved_file(context, steps, *now)) return found_at(place, kind);
-    context.knows_more_files = true;
-    return found_at(*now);
+    const std::string copy = place.filename(), name(name_of_copy(copy));
+    for (const std::string& saved : {name, name + fs::path(last.name).extension().native()}) {
+      if (name.empty() || !note_saved_file(context, steps, place.parent_path() / saved)) continue;
+      context.knows_more_files = true;
+      return found_at(place.parent_path() / saved, kind);
+    }
+    return found_at(place, kind);
   };
+  find_later_rows(context, last);
+  if (context.knows_more_files) return {Kind::kNotFound, now.value_or("")};  // All is looked at anew.
   if (identity) {
     if (const auto place = find_in_other_place(context, *identity)) return found_same(*place);
-    const TraceOutcome same = search_everywhere(
-        db, context, step, [&](const auto&, const auto&) { return context.locator.file_with(*identity); });
+    const TraceOutcome same = search_everywhere(db, context, step, [&](const auto&, const auto&) {
+      return context.locator.file_with(*identity, fs::path(now.value_or("")).parent_path());
+    });
     if (same.kind != Kind::kNotFound) return found_same(same.path, same.kind);
   }
 
@@ -640,7 +652,6 @@ TraceOutcome find_moved_file(Database& db, UndoContext& context, int step) {
     return search_by_content(context, step, within, near);
   });
   if (found.kind != Kind::kNotFound) return found_at(found.path, found.kind);
-  find_later_rows(context, last);
   return {Kind::kNotFound, now.value_or("")};
 }
 

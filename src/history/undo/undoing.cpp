@@ -250,6 +250,10 @@ Finding Undoing::find() {
                  {.search = [this](Item file) { return search(file); },
                   .obstacle = [this](const Finding& finding, Item item,
                                      const fs::path& to) { return obstacle(finding, item, to); },
+                  .is_recorded =
+                      [&lines](Item file, const fs::path& path) {
+                        return quorva::is_recorded(lines.at(lines.last_step(file)), path);
+                      },
                   .left_standing = std::move(left_standing),
                   .gone_folders = context_.gone_folders,
                   .guests_in = context_.others_in,
@@ -290,9 +294,12 @@ bool Undoing::may_replace(const Own& own) {
   return (!checked || !there || there->changed <= *checked) && can_replace(oldest(own).item, home);
 }
 
-// Only files replace files. And nobody has agreed to lose another photo's edits, nor may this one get them.
+// Only files replace files, but none that another run has put there. And nobody has agreed to lose another
+// photo's edits, nor may this one get them.
 bool Undoing::can_replace(Item item, const fs::path& other) {
   const auto there = file_facts(other);
+  const auto known = context_.lines->file_with(identity_of(other).value_or(""));
+  if (known && context_.lines->has_standing_steps(*known)) return false;
   const bool is_folder = context_.lines->is_folder(item) || (there && there->kind == FileKind::kFolder);
   return !is_folder && groups_.stands_alone(other);
 }

@@ -383,6 +383,9 @@ void Finding::find_guests(const Help& help, const std::unordered_set<Item>& uncl
     if (may_be_elsewhere) continue;                        // Nobody could look for it there.
     if (at(*place) != item) place = place_at(path(*own));  // An undo moves nothing that is there already.
     if (!place || at(*place) != item) continue;
+    // Where only its place tells, another file may have that by now.
+    const bool is_known = lines_.is_folder(item) || lines_.identity(item);
+    if (!is_known && help.is_recorded && !help.is_recorded(item, path(*place))) continue;
     const bool keeps_name =
         !lines_.is_folder(item) && !after_.name_before_restored(item, lines_.lies(item).name);
     const Place home = {own->folder, keeps_name ? place->name : own->name};

@@ -39,6 +39,8 @@ class Finding {
     // Why a thing can't move from one folder to another, whatever lies there.
     std::function<std::optional<Sentence>(const Finding&, Item, const std::filesystem::path& to)> obstacle =
         [](const auto&, auto, const auto&) { return std::nullopt; };
+    // Whether what lies there holds what the ledger had noted of that file.
+    std::function<bool(Item file, const std::filesystem::path&)> is_recorded = {};
     std::vector<int> left_standing = {};         // By the person, who would have them undone else.
     std::set<std::string> gone_folders = {};     // The identities of those that are nowhere any more.
     std::optional<std::string> guests_in = {};   // What lies or belongs elsewhere stays, unless it is undone.

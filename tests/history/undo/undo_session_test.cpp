@@ -658,6 +658,49 @@ TEST_F(UndoSessionTest, TheFileThatAnEditorHasSavedAnewGoesHomeWithoutTheCopy) {
   }
 }
 
+TEST_F(UndoSessionTest, ASavedFileGoesHomeFromWhereThePersonHasPutIt) {
+  for (const char* name : {"notes.txt", "draft.txt"}) {
+    begin_anew();
+    put("notes.txt", "old");
+    const std::string session = sort({{"notes.txt", "x/notes.txt"}});
+    const std::string place = std::string("Desk/") + name;
+    move_by_hand("x/notes.txt", place + "~");
+    put(place, "new");
+    undo(session);
+    EXPECT_THAT(tree(), UnorderedElementsAre(std::string(name) + ": new", place + "~: old"));
+  }
+}
+
+TEST_F(UndoSessionTest, AFileWithTwoNamesLeavesItsPlaceToAnotherOne) {
+  for (const bool had_two : {false, true}) {
+    begin_anew();
+    for (const char* file : {"B/a", "A/c"}) put(file, file);
+    if (had_two) fs::create_hard_link(folder / "B/a", folder / "link");
+    const std::string session = sort({{"B/a", "A/a"}});
+    if (!had_two) fs::create_hard_link(folder / "A/a", folder / "link");
+    move_by_hand("A/a", "A/old");
+    put("A/a", "quite another");
+    undo(session);
+    UndoContext context = undo_search_roots({}, {});
+    restore_everything_sweep(*db, {}, context);
+    EXPECT_THAT(tree(), ElementsAre("A/a: quite another", "A/c: A/c", "B/old: B/a", "link: B/a")) << had_two;
+  }
+}
+
+// The person had taken the first one home under another name.
+TEST_F(UndoSessionTest, AnotherFileInItsPlaceGoesNowhereAfterItsOwnUndo) {
+  for (const char* file : {"B/a", "A/c"}) put(file, file);
+  sort({{"B/a", "A/a"}});
+  move_by_hand("A/a", "B/old");
+  put("A/a", "quite another");
+  undo(sort({{"A/a", "D/a"}}));
+  for (int times = 0; times < 3; ++times) {
+    UndoContext context = undo_search_roots({}, {});
+    restore_everything_sweep(*db, {}, context);
+    EXPECT_THAT(tree(), ElementsAre("A/a: quite another", "A/c: A/c", "B/old: B/a"));
+  }
+}
+
 TEST_F(UndoSessionTest, TheSavedFileGoesHomeAlsoWhenALaterRunHasMovedTheCopyThatTheEditorKeeps) {
   for (const char* copy : {"notes.txt~", "notes.txt.bak", "notes.bak"}) {
     for (const bool newest_first : {false, true}) {
