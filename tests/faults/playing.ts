@@ -41,24 +41,28 @@ function writeFolder(folder: string, files: Record<string, string>) {
   for (const file of Object.keys(files)) utimesSync(`${folder}/${file}`, time, (time += 1000));
 }
 
+// On the same disk, which is sound at last. Its folders are together again: no real disk is between a folder and
+// the one it lies in.
 async function startAgain(
   home: string,
   endpoints: string,
-  { again, isAway }: Circumstances,
+  { kind = {}, again, isAway }: Circumstances,
 ): Promise<Quorva> {
+  const disk = new FailingDisk(`${home}/.disk`, { ...kind, hasTwoVolumes: false });
+  const start = () => startQuorva(home, { endpoints, environment: disk.environment });
   if (again) {
-    const disk = new FailingDisk(`${home}/.disk`, {});
     disk.begin(again);
-    const start = startQuorva(home, { endpoints, environment: disk.environment });
-    await start.then((quorva) => quorva.kill()).catch(() => {}); // It died.
-    disk.end();
+    await start()
+      .then((quorva) => quorva.kill())
+      .catch(() => {}); // It died.
   }
+  disk.end();
   if (isAway) {
     renameSync(`${home}/Papers`, `${home}/.away`);
-    await (await startQuorva(home, { endpoints })).kill();
+    await (await start()).kill();
     renameSync(`${home}/.away`, `${home}/Papers`);
   }
-  return startQuorva(home, { endpoints });
+  return start();
 }
 
 export async function play(errand: Errand, trouble: Trouble, circumstances: Circumstances) {
