@@ -58,9 +58,9 @@ async function startAgain(
   }
   disk.end();
   if (isAway) {
-    renameSync(`${home}/Papers`, `${home}/.away`);
+    renameSync(`${home}/Papers`, `${home}.away`); // Where nobody looks for it.
     await (await start()).kill();
-    renameSync(`${home}/.away`, `${home}/Papers`);
+    renameSync(`${home}.away`, `${home}/Papers`);
   }
   return start();
 }

@@ -76,12 +76,6 @@ Moved has_moved(const FileOperation& row) {
   return if_gone;  // Somebody has changed it, or has put a new file in the place of the one that moved.
 }
 
-// Nobody can tell while their drive isn't there.
-bool is_away(Database& db, const FileOperation& row) {
-  return is_drive_away(db, fs::path(row.source_path).parent_path()) ||
-         is_drive_away(db, fs::path(row.target_path).parent_path());
-}
-
 void throw_if(std::error_code error) {
   if (error) throw Error(sentence_of(error));
 }
@@ -123,6 +117,22 @@ FoundFolders find_folders(fs::path near) {
     return steady_now() - started < kLongest ? WalkStep::kOn : WalkStep::kStop;
   });
   return found;
+}
+
+bool are_folders_missing(const fs::path& source, const fs::path& target) {
+  return !file_facts_behind_links(source.parent_path()) && !file_facts_behind_links(target.parent_path());
+}
+
+// Nobody can tell while their drive isn't there. Not each is known as one: then all of the run's folder is
+// missing.
+bool is_away(Database& db, const FileOperation& row) {
+  const fs::path source = row.source_path, target = row.target_path;
+  if (is_drive_away(db, source.parent_path()) || is_drive_away(db, target.parent_path())) return true;
+  const fs::path sorted = get_session_folder_path(db, row.session_id).value_or("");
+  if (!are_folders_missing(source, target) || file_facts_behind_links(sorted)) return false;
+  const FileLines lines = FileLines::read(db, find_folders(source.parent_path()));
+  const int step = lines.find(row.id).value();
+  return are_folders_missing(lines.home(step), lines.target(step));
 }
 
 // The first of the moves that never happened, as the disk tells after a power cut.
@@ -244,16 +254,43 @@ std::vector<const FileOperation*> moved_in_behind(const FileLines& lines, const 
   return others;
 }
 
+// The rows of what an earlier start had put back, but could no longer tell.
+std::vector<std::string> put_back_before(const FileLines& lines, const Rows& rows) {
+  std::vector<std::string> back;
+  for (const FileOperation& row : rows) {
+    const auto step = lines.find(row.id);
+    const bool is_last = step && lines.last_step(lines.at(*step).item) == *step;
+    const bool is_back = is_last && row.identity && identity_of(row.source_path) == row.identity &&
+                         !file_facts(row.target_path);
+    if (is_back) back.push_back(row.id);
+  }
+  return back;
+}
+
+// False when it can't go there. Whatever else the disk refuses the next start may do.
+bool can_rename(const fs::path& from, const fs::path& to) {
+  constexpr std::errc kLasting[] = {std::errc::file_exists,       std::errc::no_such_file_or_directory,
+                                    std::errc::not_a_directory,   std::errc::cross_device_link,
+                                    std::errc::permission_denied, std::errc::operation_not_permitted,
+                                    std::errc::filename_too_long};
+  const std::error_code error = rename_to_free_name(from, to);
+  if (std::ranges::none_of(kLasting, [&](std::errc each) { return error == each; })) throw_if(error);
+  return !error;
+}
+
 // Files and folders step aside for others, also a file for the folder of its name into which it goes then.
 // Nobody wants to find "taxes (moving)": what an undo moves goes home, and all else gets its name back. If
 // those places are taken or gone by now, what an undo moves gets a name that may stay.
-void end_exchanges(Database& db, const std::string& session, const Rows& rows) {
+void end_exchanges(Database& db, const std::string& session, const Rows& rows, Bookmark& bookmark) {
   const auto may_be_aside = [](const FileOperation& row) {
     return row.target_path.find("(moving", row.target_path.rfind('/')) != std::string::npos &&
            row.operation_type != "folder_move";  // So a person has called it.
   };
   if (std::ranges::none_of(rows, may_be_aside)) return;
+  std::string last = rows.back().id;
+  bookmark.put(last, Bookmark::Move::kIsDone);  // This start may be cut off, too.
   const FileLines lines = FileLines::read(db);
+  take_back_file_operations(db, put_back_before(lines, rows));
   for (const FileOperation& row : rows | std::views::reverse) {
     if (!may_be_aside(row)) continue;
     const int step = lines.find(row.id).value();
@@ -267,7 +304,7 @@ void end_exchanges(Database& db, const std::string& session, const Rows& rows) {
     const bool is_aside =
         row.target_path == place_aside(row.source_path) || (home && row.target_path == place_aside(*home));
     if (!is_aside || lines.last_step(item) != step || !file_facts(row.target_path)) continue;
-    if (row.identity && identity_of(row.target_path) != row.identity) continue;  // The person's own.
+    if (!has_come(row)) continue;  // The person's own.
     const auto goes_to = [&](const std::string& place) {
       const PendingFileOperation next{.id = random_uuid(),
                                       .file_name = row.file_name,
@@ -277,7 +314,10 @@ void end_exchanges(Database& db, const std::string& session, const Rows& rows) {
                                       .file_hash = row.file_hash,
                                       .identity = row.identity};
       insert_file_operation(db, session, row.operation_type, next);
-      const bool has_moved = !rename_to_free_name(next.source_path, next.target_path);
+      bookmark.put(next.id, Bookmark::Move::kGoesOn);
+      const bool has_moved = can_rename(next.source_path, next.target_path);
+      if (has_moved) last = next.id;
+      bookmark.put(last, Bookmark::Move::kIsDone);
       if (!has_moved) take_back_file_operations(db, {next.id});
       return has_moved;
     };
@@ -291,7 +331,7 @@ void end_exchanges(Database& db, const std::string& session, const Rows& rows) {
         steps.size() > 1 && lines.target_place(steps[steps.size() - 2]) == lines.home_place(step);
     const bool may_go_back = !is_of_undo(rows) || (is_there && (was_put_there || !home));
     const auto goes_back = [&](const FileOperation& moved) {
-      if (rename_to_free_name(moved.target_path, moved.source_path)) return false;
+      if (!can_rename(moved.target_path, moved.source_path)) return false;
       take_back_file_operations(db, {moved.id});
       return true;
     };
@@ -428,13 +468,13 @@ void settle_what_is_back(Database& db, Rows rows) {
 
 void recover(Database& db, const std::string& session) {
   Rows rows = list_session_operations(db, session);
-  const Bookmark bookmark(db, session);
+  Bookmark bookmark(db, session);
   const RenamedFolders made = bookmark.notes();
   record_renamed_folders(db, session, made);
   const std::vector<std::string> dropped = drop_planned_moves(db, rows, bookmark);
   const std::vector<std::string> gone = remove_empty_folders(db, session, made);
   take_back_file_operations(db, dropped);
-  end_exchanges(db, session, rows);
+  end_exchanges(db, session, rows, bookmark);
   rows = list_session_operations(db, session);
   settle_what_is_back(db, rows);
   // Of an entry that was undone, and with which this run had only begun to go on.

@@ -363,6 +363,63 @@ TEST_F(RecoveryTest, ARunIsLookedAtAgainWhenItsDriveIsBack) {
   EXPECT_EQ(get_session_status(db, "s"), std::nullopt);
 }
 
+// The computer may be switched off again, the disk fail, or the folder be missing for a while.
+TEST_F(RecoveryTest, WhatTheNextStartCouldNotDoTheOneAfterDoes) {
+  const fs::path missing = sandbox_.path().native() + " missing";
+  const Moves moves = {{"a", "a (moving)"}, {"b", "a"}, {"a (moving)", "b"}};
+  const auto start_without_folder = [&] {
+    fs::rename(folder, missing);
+    recover();
+    fs::rename(missing, folder);
+  };
+  const auto start_and_fail_at = [&](int step) {
+    const DiskTrouble fails({}, step, EIO);
+    try {
+      recover();
+    } catch (const Error&) {  // The program starts all the same.
+    }
+    return fails.came();
+  };
+  const auto start_and_die_at = [&](int step) {
+    return dies_at(step, {}, [&] {
+      db = Database::open(sandbox_ / "quorva.db", {});
+      recover();
+    });
+  };
+  for (const bool is_undo : {false, true}) {
+    bool died = true;
+    for (int step = 1; died; ++step) {
+      bool may_fail = true, may_die = true;
+      for (int next = 0; may_fail || may_die; ++next) {
+        SCOPED_TRACE(fmt::format("{}, step {}, then {}", is_undo ? "undo" : "sort", step, next));
+        fs::remove_all(folder);
+        for (const char* file : {"a", "b"}) put(file, file);
+        const std::vector<std::string> before = tree();
+        const std::string session = is_undo ? sort(moves) : "";
+        died = dies_at(step, {}, [&] {
+          const auto own = Database::open(sandbox_ / "quorva.db", {});
+          is_undo ? void(rollback_session_via_undo(*own, session)) : void(sort(*own, moves));
+        });
+        db = Database::open(sandbox_ / "quorva.db", {});
+        if (next == 0) {
+          start_without_folder();
+        } else {
+          (next % 2 ? may_die : may_fail) =
+              next % 2 ? start_and_die_at((next + 1) / 2) : start_and_fail_at(next / 2);
+        }
+        start_again();
+        EXPECT_THAT(tree(), ElementsAre(testing::StartsWith("a: "), testing::StartsWith("b: ")));
+        const auto left = list_undoable_sessions(db);
+        EXPECT_EQ(left.has_value(), tree() != before);
+        if (left) undo(left->id);
+        EXPECT_EQ(tree(), before);
+        EXPECT_FALSE(list_undoable_sessions(db));
+        Connection(db).batch("DELETE FROM sort_sessions");
+      }
+    }
+  }
+}
+
 TEST_F(RecoveryTest, WhateverStepARestoreOfEverythingDiesAtTheNextOneGoesOn) {
   const auto restore = [](Database& own) {
     UndoContext context = undo_search_roots({}, {});
