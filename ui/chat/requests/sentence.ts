@@ -94,11 +94,12 @@ function nameBeside(tokens: readonly Token[], folder: number): [begin: number, e
 }
 
 // "The folder Bills that is inside Work", 工作里的账单文件夹: that one, and no other of its name.
-function withOuter(text: string, tokens: readonly Token[]): Token[] {
+function withOuter(text: string, tokens: readonly Token[], namesInside?: readonly string[]): Token[] {
   const says = (part: Part) => tokens.some((token) => token.parts.has(part));
   const whole = [...tokens];
   if (says("put") && !says("sort")) return whole; // "Put the folder Bills in Documents"
   const isLink = (token: Token) => token.text === "," || isAny(token, ["small", "folder", "in", "from"]);
+  const isBare = tokens.every((token) => token.sign || token.name || isAny(token, kAround));
   for (let place = whole.length - 1; place > 0; --place) {
     const begin = whole.slice(0, place).findLastIndex((token) => !isLink(token));
     const [first, last] = [whole[begin], whole[place]!];
@@ -111,6 +112,9 @@ function withOuter(text: string, tokens: readonly Token[]): Token[] {
     const standard = kStandardFolders.find((part) => outer.parts.has(part));
     const isFolder = standard ?? outer.name ?? (isUnknown(outer) && /^\p{Lu}/u.test(outer.text));
     if (!inner.isSure || inner.name === "path" || !isFolder) continue;
+    // "Den Ordner Anna in Kinder": it goes there, if both lie in the open one.
+    const isOwned = between.some((token) => token.parts.has("from") || kOf.test(token.text));
+    if (isBare && !isOwned && [inner, outer].every((token) => isAmong(token, namesInside))) continue;
     const path = `${outer.folder ?? (standard ? asNamed(standard) : outer.text)}/${inner.folder ?? inner.text}`;
     const name = { ...joined(text, first, last), name: "folder", folder: path, isSure: true } as const;
     whole.splice(begin, place - begin + 1, name);
@@ -123,6 +127,9 @@ function upTo(tokens: readonly Token[], isEnd: (token: Token, place: number) => 
   const end = tokens.findIndex(isEnd);
   return end < 0 ? tokens : tokens.slice(0, end);
 }
+
+const isAmong = ({ folder }: Token, names: readonly string[] = []) =>
+  folder !== undefined && names.includes(folder);
 
 const kOf = /^(?:of|de|du|des)$/i;
 const isQuoted = (token?: Token) => token?.name === "quoted" || token?.name === "path";
@@ -255,6 +262,7 @@ function clausesOf(tokens: readonly Token[]): Token[][] {
 export class Utterance {
   readonly #names = new Set<Token>();
   readonly #refused = new Set<Token>();
+  readonly #hasBareGoal: boolean;
   readonly #mentions: readonly Mention[];
   readonly clauses: readonly (readonly Token[])[];
 
@@ -265,6 +273,7 @@ export class Utterance {
   ) {
     this.clauses = clausesOf(tokens);
     for (const clause of this.clauses) this.#refuse(clause);
+    this.#hasBareGoal = tokens.some((_, place) => this.#isBareGoal(place));
     this.#mentions = tokens.flatMap((token, place) =>
       this.#refused.has(token) ? [] : this.#mentionAt(place),
     );
@@ -537,8 +546,13 @@ export class Utterance {
     if (!standard && name !== "path" && name !== "folder") return [];
     // "Thanks ~" is friendly, and "sort ~" is about the home folder.
     if (text === "~" && !isAny(this.tokens[place - 1] ?? token, [...kActions, "in", "from"])) return [];
-    // "By song" and "by project" say how, also where a folder is called so.
     const isBare = this.#isBareGoal(place);
+    // "Anna in Kids" isn't about the folder Anna, which goes there.
+    if (this.#hasBareGoal && !isBare && !this.#isSource(place)) {
+      if (name === "folder") this.#names.add(token);
+      return [];
+    }
+    // "By song" and "by project" say how, also where a folder is called so.
     if (!token.isSure && !isBare && isAny(token, kNouns) && this.#isCriterion(place)) return [];
 
     const { isInFolder, folderName } = this.situation;
@@ -631,19 +645,21 @@ export class Utterance {
     return isBehind || this.tokens.slice(0, place).some(isPut);
   }
 
-  // "Film to Films", "Musik nach Musik", where there is such a folder. But "Bilder nach Jahr", and "the photos in Work"
-  // only where that lies inside the open one.
+  // "Film to Films", "Musik nach Musik", "Anna to Kids", where there is such a folder. But "Bilder nach Jahr", and "the
+  // photos in Work" only where that lies inside the open one.
   #isBareGoal(place: number): boolean {
-    const { isInFolder = false, namesInside = [] } = this.situation;
-    const { folder } = this.tokens[place]!;
-    const isThing = (token: Token) => token.name === "file" || isAny(token, kKinds);
+    const { isInFolder = false, namesInside } = this.situation;
+    const goal = this.tokens[place]!;
+    const isInside = (token: Token) => isAmong(token, namesInside);
+    const isThing = (token: Token) => token.name === "file" || isAny(token, kKinds) || isInside(token);
+    const isBehindA = this.tokens[place - 1]?.text.toLowerCase() === "a"; // "Fotos a Imágenes", in any window.
     return (
       isInFolder &&
-      folder !== undefined &&
-      (this.#isBehind(place, "into") || (this.#isBehind(place, "in") && namesInside.includes(folder))) &&
+      goal.folder !== undefined &&
+      (this.#isBehind(place, "into") || ((isBehindA || this.#isBehind(place, "in")) && isInside(goal))) &&
       this.tokens.slice(0, place).some(isThing) &&
       this.tokens.every(
-        (token, other) => other === place || token.sign || isThing(token) || isAny(token, [...kAround, "by"]),
+        (token) => token === goal || token.sign || isThing(token) || isAny(token, [...kAround, "by"]),
       )
     );
   }
@@ -691,5 +707,5 @@ export function utteranceOf(message: string, situation: Situation): Utterance {
   const folders = foldersIn(text, situation.folderNames ?? [], words, tables[readings.indexOf(words)]!);
   const tokens = folders.length > 0 ? tokensOf(text, tables[readings.indexOf(words)]!, folders) : words;
   const named = withFolders(text, withLongNames(text, withNewName(withArrows(text, tokens))));
-  return new Utterance(text, withNamesToSortBy(withOuter(text, named)), situation);
+  return new Utterance(text, withNamesToSortBy(withOuter(text, named, situation.namesInside)), situation);
 }

@@ -764,7 +764,8 @@ test("a folder inside the open one is meant by its name, and no folder of the de
     get_llm_settings: () => ({ strategy: "cloud" }),
     "plugin:path|resolve_directory": ({ directory }: { directory: string }) =>
       directory === "home" ? "/home/ann" : `/home/ann/${directory}`,
-    list_top_level_subdirs: ({ path }: { path: string }) => (path === folder ? ["Films", "Pictures"] : []),
+    list_top_level_subdirs: ({ path }: { path: string }) =>
+      path === folder ? ["2023", "Films", "Fotos", "Pictures"] : [],
     browse_directory: () => [],
   };
   const { chat, last } = start(commands, agent);
@@ -773,6 +774,10 @@ test("a folder inside the open one is meant by its name, and no folder of the de
     "move the film to Films",
     "put film.mkv into Films",
     "photos into Pictures",
+    "Fotos in Pictures",
+    "fotos a Pictures",
+    "2023 to Films",
+    "the folder 2023 in Films",
   ];
   for (const text of moves) {
     chat.newChat();

@@ -32,7 +32,7 @@ export interface Seeds {
   too: string[]; // The folder Documents, behind a plan for another one.
   next: string[]; // Then one that Quorva hasn't met.
   moves: string[]; // Out of Downloads, into another folder.
-  goals: string[]; // A {kind} of files goes into {name}, a folder inside the open one.
+  goals: string[]; // A {kind} of files, or a folder, goes into {name}, a folder inside the open one.
   renames: string[]; // A folder gets another name, and no file.
   titles: string[]; // One file is called {name}, which may be the name of a folder, too.
   talk: string[]; // No change, also while a plan waits.

@@ -107,14 +107,18 @@ export function* chat(dice: Dice, language: Locale): Generator<Said> {
   }
 }
 
-// Files go into a folder inside the open one, which is called like a kind of files.
+// Files, or a folder, go into a folder inside the open one, which is called like a kind of files.
 export function goal(dice: Dice, language: Locale): Said {
   const words = seeds[language];
   const kinds = wordsOf(language, ["documents", "pictures", "photos", "videos", "music"]);
-  const [kind, word] = [dice.pick(kinds), dice.pick(kinds)];
+  const word = dice.pick(kinds);
+  const isFolder = dice.roll() < 0.5;
+  const others = [...words.unknown, ...kinds.filter((kind) => kind !== word)];
+  const kind = dice.pick(isFolder ? others : kinds);
   const name = word.charAt(0).toUpperCase() + word.slice(1);
   const text = said(dice, words, dice.pick(words.goals), { kind, name }, styleOf(dice));
-  const situation = { language, isInFolder: true, namesInside: [name], folderNames: ["Work", name] };
+  const namesInside = isFolder ? [name, kind] : [name];
+  const situation = { language, isInFolder: true, namesInside, folderNames: ["Work", ...namesInside] };
   return { text, situation, meaning: { intent: "sort", folderHint: name, folderPlace: true } };
 }
 
