@@ -602,7 +602,8 @@ TraceOutcome find_moved_file(Database& db, UndoContext& context, int step) {
   // Whatever it is called and holds by now. What else lies in its places may be a copy.
   const std::string* identity = lines.identity(item);
   const auto found_same = [&](const fs::path& place, Kind kind = Kind::kFound) {
-    const std::string copy = place.filename(), name(name_of_copy(copy));
+    const std::string copy = place.filename();
+    const std::string name(copy == FileLines::name_in(last.to) ? "" : name_of_copy(copy));
     for (const std::string& saved : {name, name + fs::path(last.name).extension().native()}) {
       if (name.empty() || !note_saved_file(context, steps, place.parent_path() / saved)) continue;
       context.knows_more_files = true;

@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <array>
 #include <chrono>
 #include <cstddef>
 #include <ranges>
@@ -149,8 +150,14 @@ bool Finding::find_file(Item file, const Help& help) {
 
 // The editor has kept the old one under another name.
 bool Finding::was_saved_anew(Item file) {
-  const Place &now = things_.at(file).place, &own = lines_.lies(file);
-  return now.folder == own.folder && is_kept_copy(now.name, own.name) && at(own);
+  const Place now = things_.at(file).place;
+  const std::string& own = lines_.lies(file).name;
+  const std::string name(now.name == own ? "" : name_of_copy(now.name));
+  return !name.empty() && std::ranges::any_of(std::array{name, name + fs::path(own).extension().native()},
+                                              [&](const std::string& saved) {
+                                                const auto there = at({now.folder, saved});
+                                                return there && *there >= lines_.count_items();
+                                              });
 }
 
 // A person has given another name to the folder that a run had made, and the old one to a new folder: since

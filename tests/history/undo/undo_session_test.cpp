@@ -659,16 +659,28 @@ TEST_F(UndoSessionTest, TheFileThatAnEditorHasSavedAnewGoesHomeWithoutTheCopy) {
 }
 
 TEST_F(UndoSessionTest, ASavedFileGoesHomeFromWhereThePersonHasPutIt) {
-  for (const char* name : {"notes.txt", "draft.txt"}) {
-    begin_anew();
-    put("notes.txt", "old");
-    const std::string session = sort({{"notes.txt", "x/notes.txt"}});
-    const std::string place = std::string("Desk/") + name;
-    move_by_hand("x/notes.txt", place + "~");
-    put(place, "new");
-    undo(session);
-    EXPECT_THAT(tree(), UnorderedElementsAre(std::string(name) + ": new", place + "~: old"));
+  for (const char* folder : {"Desk/", "x/", "y/"}) {  // The last two are of the run.
+    for (const char* name : {"notes.txt", "draft.txt"}) {
+      begin_anew();
+      for (const char* file : {"notes.txt", "other"}) put(file, "old");
+      const std::string session = sort({{"notes.txt", "x/notes.txt"}, {"other", "y/other"}});
+      const std::string place = std::string(folder) + name;
+      move_by_hand("x/notes.txt", place + "~");
+      put(place, "new");
+      undo(session);
+      EXPECT_THAT(tree(), UnorderedElementsAre(std::string(name) + ": new", place + "~: old", "other: old"));
+    }
   }
+}
+
+// Such a name tells nothing of a file that had it before.
+TEST_F(UndoSessionTest, AFileThatIsCalledLikeACopyGoesHomeItself) {
+  put("notes.txt.bak", "old");
+  const std::string session = sort({{"notes.txt.bak", "x/notes.txt.bak"}});
+  move_by_hand("x/notes.txt.bak", "x/y/notes.txt.bak");
+  put("x/y/notes.txt", "another");
+  undo(session);
+  EXPECT_THAT(tree(), ElementsAre("notes.txt.bak: old", "x/y/notes.txt: another"));
 }
 
 TEST_F(UndoSessionTest, AFileWithTwoNamesLeavesItsPlaceToAnotherOne) {
