@@ -256,7 +256,10 @@ void Finding::give_own_names() {
     if (!name) continue;
     if (!taken) taken = homes_of_others();
     const Place own = {thing.home->folder, *name};
-    if (taken->contains(own)) continue;
+    const bool makes_room = own == thing.place && std::ranges::any_of(things_, [&](const auto& each) {
+                              return each.first != item && each.second.home == own;
+                            });
+    if (taken->contains(own) || makes_room) continue;
     thing.home = own;
     thing.if_taken = Thing::IfTaken::kGoesBeside;
   }

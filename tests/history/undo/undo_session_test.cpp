@@ -673,6 +673,19 @@ TEST_F(UndoSessionTest, ASavedFileGoesHomeFromWhereThePersonHasPutIt) {
   }
 }
 
+TEST_F(UndoSessionTest, WhatHadComeBackBesideAnotherFileDoesSoAgainAfterASortOfBoth) {
+  put("x", "one");
+  const std::string first = sort({{"x", "D/x"}});
+  put("x", "two");
+  undo(first, UndoAction::kRename);
+  const std::vector<std::string> before = tree();
+  for (const Moves& names : {Moves{{"x", "old"}, {"x (restored)", "x"}},
+                             Moves{{"x", "t"}, {"x (restored)", "x"}, {"t", "x (restored)"}}}) {
+    undo(sort(names));
+    EXPECT_EQ(tree(), before);
+  }
+}
+
 // Such a name tells nothing of a file that had it before.
 TEST_F(UndoSessionTest, AFileThatIsCalledLikeACopyGoesHomeItself) {
   put("notes.txt.bak", "old");
