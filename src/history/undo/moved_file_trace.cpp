@@ -74,11 +74,22 @@ bool is_known_other(const UndoContext& context, FileLines::Item item, const fs::
   return known && *known != item;
 }
 
-// An editor has saved the file of these steps anew: what lies there is that. True if this was news.
+// What lies there, or what a later run has taken from there: the ledger knows it only since.
+std::optional<std::string> identity_at(const FileLines& lines, const fs::path& place, int last) {
+  for (int step = last + 1; step < lines.count(); ++step) {
+    const FileLines::Item item = lines.at(step).item;
+    const bool is_first = lines.at(step).by == FileLines::By::kRun && lines.steps_of(item).front() == step;
+    if (is_first && lines.identity(item) && lines.home(step) == place) return *lines.identity(item);
+  }
+  const auto there = identity_of(place);
+  return there && !lines.file_with(*there) ? there : std::nullopt;
+}
+
+// An editor has saved the file of these steps anew: what was there then is that. True if this was news.
 bool note_saved_file(UndoContext& context, std::span<const int> steps, const fs::path& place) {
   const FileLines& lines = *context.lines;
-  const auto saved = identity_of(place);
-  if (!saved || lines.file_with(*saved)) return false;
+  const auto saved = identity_at(lines, place, steps.back());
+  if (!saved) return false;
   bool is_news = false;
   for (const int step : steps)
     is_news |= context.found_folders.of_rows.emplace(lines.at(step).id, *saved).second;

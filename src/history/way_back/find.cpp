@@ -3,7 +3,6 @@
 #include <fmt/format.h>
 
 #include <algorithm>
-#include <array>
 #include <chrono>
 #include <cstddef>
 #include <ranges>
@@ -135,7 +134,7 @@ void Finding::find_what_goes_back(const Answers& answers, const Help& help) {
 
 // False when it is gone, or has only been recognised.
 bool Finding::find_file(Item file, const Help& help) {
-  if (!things_.contains(file) || !lines_.identity(file) || was_saved_anew(file)) {
+  if (!things_.contains(file) || !lines_.identity(file) || may_be_copy(file)) {
     const auto path = help.search(file);
     auto place = path ? place_at(*path) : std::nullopt;
     if (path && !place) place = place_at(resolve_links(path->parent_path()) / path->filename());
@@ -148,16 +147,10 @@ bool Finding::find_file(Item file, const Help& help) {
   return true;
 }
 
-// The editor has kept the old one under another name.
-bool Finding::was_saved_anew(Item file) {
-  const Place now = things_.at(file).place;
-  const std::string& own = lines_.lies(file).name;
-  const std::string name(now.name == own ? "" : name_of_copy(now.name));
-  return !name.empty() && std::ranges::any_of(std::array{name, name + fs::path(own).extension().native()},
-                                              [&](const std::string& saved) {
-                                                const auto there = at({now.folder, saved});
-                                                return there && *there >= lines_.count_items();
-                                              });
+// An editor keeps an old one so, and has saved another. Whoever searches knows that.
+bool Finding::may_be_copy(Item file) const {
+  const std::string& name = things_.at(file).place.name;
+  return name != lines_.lies(file).name && !name_of_copy(name).empty();
 }
 
 // A person has given another name to the folder that a run had made, and the old one to a new folder: since

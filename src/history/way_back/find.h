@@ -78,7 +78,7 @@ class Finding {
  private:
   void look(const Answers& answers, const Help& help, const std::unordered_set<Item>& unclear);
   void find_what_goes_back(const Answers& answers, const Help& help);
-  bool was_saved_anew(Item file);
+  bool may_be_copy(Item file) const;
   bool find_file(Item file, const Help& help);
   void find_folders_around(Item file);
   void find_newcomer(Item file);

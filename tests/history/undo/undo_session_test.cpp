@@ -668,7 +668,23 @@ TEST_F(UndoSessionTest, ASavedFileGoesHomeFromWhereThePersonHasPutIt) {
       move_by_hand("x/notes.txt", place + "~");
       put(place, "new");
       undo(session);
-      EXPECT_THAT(tree(), UnorderedElementsAre(std::string(name) + ": new", place + "~: old", "other: old"));
+      const std::vector<std::string> home = tree();
+      EXPECT_THAT(home, UnorderedElementsAre(std::string(name) + ": new", place + "~: old", "other: old"));
+
+      // Also when a later run had moved it on.
+      for (const bool is_all_at_once : {false, true}) {
+        begin_anew();
+        for (const char* file : {"notes.txt", "other"}) put(file, "old");
+        const std::string first = sort({{"notes.txt", "x/notes.txt"}, {"other", "y/other"}});
+        move_by_hand("x/notes.txt", place + "~");
+        put(place, "new");
+        const std::string last = sort({{place, "Papers/notes.txt"}});
+        if (!is_all_at_once) undo(last);
+        if (!is_all_at_once) undo(first);
+        UndoContext context = undo_search_roots({}, {});
+        restore_everything_sweep(*db, {}, context);
+        EXPECT_EQ(tree(), home) << place << is_all_at_once;
+      }
     }
   }
 }
