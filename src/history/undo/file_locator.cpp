@@ -75,10 +75,26 @@ void FileLocator::look_into(const fs::path& path, const Run& run) {
   log_info("FileLocator: indexed {} files in {} ms", count_ - before, millis_since(started));
 }
 
-std::optional<fs::path> FileLocator::Identified::find(const std::string& identity, const fs::path& near) {
+void FileLocator::Identified::look() {
   for (fs::path& path : std::exchange(met, {})) {
     if (const auto own = identity_behind(path)) known.emplace(*own, std::move(path));
   }
+}
+
+std::optional<fs::path> FileLocator::only_file(
+    const std::function<bool(const std::string& identity, const fs::path&)>& is_it) {
+  files_by_identity_.look();
+  std::optional<fs::path> only;
+  for (const auto& [identity, path] : files_by_identity_.known) {
+    if (!is_it(identity, path)) continue;
+    if (only) return std::nullopt;
+    only = path;
+  }
+  return only;
+}
+
+std::optional<fs::path> FileLocator::Identified::find(const std::string& identity, const fs::path& near) {
+  look();
   const auto [first, end] = known.equal_range(identity);
   if (first == end) return std::nullopt;
   const auto is_near = [&](const auto& each) { return each.second.parent_path() == near; };

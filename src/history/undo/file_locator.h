@@ -26,6 +26,9 @@ class FileLocator {
                                                  const std::filesystem::path& near = {}) {
     return files_by_identity_.find(identity, near);
   }
+  // Nothing if there are several of which this is so.
+  std::optional<std::filesystem::path> only_file(
+      const std::function<bool(const std::string& identity, const std::filesystem::path&)>& is_it);
   std::optional<std::filesystem::path> folder_with(const std::string& identity) {
     return folders_by_identity_.find(identity, {});
   }
@@ -49,6 +52,7 @@ class FileLocator {
   struct Identified {
     std::vector<std::filesystem::path> met = {};  // Nobody has asked the disk for their identities yet.
     std::unordered_multimap<std::string, std::filesystem::path> known = {};
+    void look();  // At those that were met.
     std::optional<std::filesystem::path> find(const std::string& identity, const std::filesystem::path& near);
   };
   Identified files_by_identity_, folders_by_identity_;

@@ -1,6 +1,7 @@
 #include "history/undo/moved_file_trace.h"
 
 #include <algorithm>
+#include <chrono>
 #include <functional>
 #include <iterator>
 #include <ranges>
@@ -526,6 +527,22 @@ void find_later_rows(UndoContext& context, const FileLines::Step& last) {
   context.knows_more_files |= context.found_folders.of_rows.emplace(later.front()->id, *identity).second;
 }
 
+// The person has renamed or moved the saved file since. It was made when the editor gave the copy its name.
+std::optional<fs::path> saved_with_copy(UndoContext& context, const fs::path& copy,
+                                        const FileLines::Step& last) {
+  constexpr std::chrono::seconds kWhileSaving{1};
+  const FileLines& lines = *context.lines;
+  const auto facts = file_facts(copy);
+  if (!facts || !context.looks_far) return std::nullopt;
+  context.locator.look_into(lines.folder_of(last.session), context.run);
+  const std::string before = time_text(facts->changed - kBirthTick),
+                    after = time_text(facts->changed + kWhileSaving);
+  return context.locator.only_file([&](const std::string& identity, const fs::path& path) {
+    return !was_born_before(identity, before) && was_born_before(identity, after) && path != copy &&
+           path.extension() == fs::path(last.name).extension() && !lines.file_with(identity);
+  });
+}
+
 }  // namespace
 
 bool was_moved_on(const FileLines& lines, int step) {
@@ -620,7 +637,10 @@ TraceOutcome find_moved_file(Database& db, UndoContext& context, int step) {
       context.knows_more_files = true;
       return found_at(place.parent_path() / saved, kind);
     }
-    return found_at(place, kind);
+    const auto elsewhere = name.empty() ? std::nullopt : saved_with_copy(context, place, last);
+    if (!elsewhere || !note_saved_file(context, steps, *elsewhere)) return found_at(place, kind);
+    context.knows_more_files = true;
+    return found_at(*elsewhere, kind);
   };
   find_later_rows(context, last);
   if (context.knows_more_files) return {Kind::kNotFound, now.value_or("")};  // All is looked at anew.

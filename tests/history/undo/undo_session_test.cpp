@@ -702,6 +702,21 @@ TEST_F(UndoSessionTest, WhatHadComeBackBesideAnotherFileDoesSoAgainAfterASortOfB
   }
 }
 
+TEST_F(UndoSessionTest, ASavedFileGoesHomeThoughThePersonHasRenamedOrDraggedItSince) {
+  for (const char* then : {"x/report.txt", "Desk/notes.txt", "Desk/report.txt"}) {
+    begin_anew();
+    for (const char* file : {"notes.txt", "other.txt"}) put(file, "old");
+    std::this_thread::sleep_for(3 * kBirthTick);
+    const std::string session = sort({{"notes.txt", "x/notes.txt"}});
+    fs::rename(folder / "x/notes.txt", folder / "x/notes.txt~");
+    put("x/notes.txt", "new");
+    move_by_hand("x/notes.txt", then);
+    undo(session);
+    const std::string home = fs::path(then).filename();
+    EXPECT_THAT(tree(), testing::IsSupersetOf({home + ": new", std::string("x/notes.txt~: old")})) << then;
+  }
+}
+
 // Such a name tells nothing of a file that had it before.
 TEST_F(UndoSessionTest, AFileThatIsCalledLikeACopyGoesHomeItself) {
   put("notes.txt.bak", "old");
