@@ -82,7 +82,7 @@ std::optional<std::string> identity_at(const FileLines& lines, const fs::path& p
     const bool is_first = lines.at(step).by == FileLines::By::kRun && lines.steps_of(item).front() == step;
     if (is_first && lines.identity(item) && lines.home(step) == place) return *lines.identity(item);
   }
-  const auto there = identity_of(place);
+  const auto there = is_there(place, false) ? identity_of(place) : std::nullopt;
   return there && !lines.file_with(*there) ? there : std::nullopt;
 }
 
@@ -528,12 +528,13 @@ void find_later_rows(UndoContext& context, const FileLines::Step& last) {
 }
 
 // The person has renamed or moved the saved file since. It was made when the editor gave the copy its name.
+// People themselves call files ".old", but none "taxes.txt~".
 std::optional<fs::path> saved_with_copy(UndoContext& context, const fs::path& copy,
                                         const FileLines::Step& last) {
   constexpr std::chrono::seconds kWhileSaving{1};
   const FileLines& lines = *context.lines;
   const auto facts = file_facts(copy);
-  if (!facts || !context.looks_far) return std::nullopt;
+  if (!facts || !copy.native().ends_with('~') || !context.looks_far) return std::nullopt;
   context.locator.look_into(lines.folder_of(last.session), context.run);
   const std::string before = time_text(facts->changed - kBirthTick),
                     after = time_text(facts->changed + kWhileSaving);

@@ -727,6 +727,15 @@ TEST_F(UndoSessionTest, AFileThatIsCalledLikeACopyGoesHomeItself) {
   EXPECT_THAT(tree(), ElementsAre("notes.txt.bak: old", "x/y/notes.txt: another"));
 }
 
+TEST_F(UndoSessionTest, AFolderIsNoFileThatAnEditorHasSaved) {
+  put("notes", "old");
+  const std::string session = sort({{"notes", "x/notes"}});
+  move_by_hand("x/notes", "x/notes.old");
+  put("x/notes/mine", "mine");
+  undo(session);
+  EXPECT_THAT(tree(), ElementsAre("notes.old: old", "x/notes/mine: mine"));
+}
+
 TEST_F(UndoSessionTest, AFileWithTwoNamesLeavesItsPlaceToAnotherOne) {
   for (const bool had_two : {false, true}) {
     begin_anew();
