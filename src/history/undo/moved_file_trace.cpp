@@ -536,11 +536,12 @@ std::optional<fs::path> saved_with_copy(UndoContext& context, const fs::path& co
   const auto facts = file_facts(copy);
   if (!facts || !copy.native().ends_with('~') || !context.looks_far) return std::nullopt;
   context.locator.look_into(lines.folder_of(last.session), context.run);
+  const fs::path extension = fs::path(last.name).extension();
   const std::string before = time_text(facts->changed - kBirthTick),
                     after = time_text(facts->changed + kWhileSaving);
   return context.locator.only_file([&](const std::string& identity, const fs::path& path) {
-    return !was_born_before(identity, before) && was_born_before(identity, after) && path != copy &&
-           path.extension() == fs::path(last.name).extension() && !lines.file_with(identity);
+    return path.extension() == extension && path != copy && !lines.file_with(identity) &&
+           !was_born_before(identity, before) && was_born_before(identity, after);
   });
 }
 
