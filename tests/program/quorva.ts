@@ -33,17 +33,21 @@ export function makeHome(): string {
   return home;
 }
 
-// The service that Quorva has started ends with its folder, but may still write until then.
 export async function removeHome(home: string) {
   const faults = ["logs/Quorva.log", "service/service.log"].flatMap((log) => waitsIn(home, log));
-  while (existsSync(home)) {
+  while (existsSync(home)) await removeInUse(home);
+  expect(faults).toEqual([]);
+}
+
+// The service that Quorva has started ends with its folder, but may still write there until then.
+export async function removeInUse(folder: string) {
+  for (;;) {
     try {
-      rmSync(home, { recursive: true });
+      return rmSync(folder, { recursive: true, force: true });
     } catch {
       await sleep(50);
     }
   }
-  expect(faults).toEqual([]);
 }
 
 // A program ends by itself when it waits while it holds the database (base/held_connections.h). Many tests wouldn't

@@ -2,7 +2,7 @@
 import { execFileSync } from "node:child_process";
 import { createHash } from "node:crypto";
 import { once } from "node:events";
-import { copyFileSync, existsSync, mkdirSync, readdirSync, readlinkSync, rmSync } from "node:fs";
+import { copyFileSync, existsSync, mkdirSync, readdirSync, readlinkSync } from "node:fs";
 import { request } from "node:http";
 import { connect, createServer } from "node:net";
 import { basename } from "node:path";
@@ -15,6 +15,7 @@ import {
   killService,
   makeHome,
   removeHome,
+  removeInUse,
   serviceOf,
   startQuorva,
   type Quorva,
@@ -184,7 +185,7 @@ test("the service comes back at the same address after it was killed, and a late
 test("when its folder was deleted, one new service answers at the same address, and stays", async () => {
   const { home, quorva, service } = await startService();
   const first = findService(home)!;
-  rmSync(`${home}/.local/share/com.quorva.direct/service`, { recursive: true });
+  await removeInUse(`${home}/.local/share/com.quorva.direct/service`);
   while (existsSync(`/proc/${first}`)) await sleep(100);
   const { access_token } = await register(service);
   const second = findService(home)!;
