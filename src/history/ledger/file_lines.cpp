@@ -222,6 +222,7 @@ void FileLines::add(Step step) {
   thing.top = step.after;
   if (thing.steps.empty() && thing.own_place) thing.first_folder = thing.own_place->folder;
   thing.steps.push_back(number);
+  thing.last_seen.reset();
   put(step.item, to);
   for (Item folder = to.folder; folder > kOtherSystem; folder = things_[folder].place.folder)
     things_[folder].removed.reset();

@@ -113,10 +113,10 @@ bool was_put_there_by_program(const FileLines& lines, const std::string& place) 
   const auto was_put = [&](const std::string& path) {
     const auto folder = lines.folder_known_at(path);
     if (folder && lines.was_made(*folder)) return true;
-    const auto identity = identity_of(path);
-    if (!identity) return lines.item_at(path).has_value();
-    const auto file = lines.file_with(*identity), item = file ? file : lines.folder_with(*identity);
-    return item && !lines.steps_of(*item).empty();
+    const std::string identity = identity_of(path).value_or("");
+    const auto file = lines.file_with(identity), item = file ? file : lines.folder_with(identity);
+    // It may have been saved anew since.
+    return item ? !lines.steps_of(*item).empty() : lines.item_at(path).has_value();
   };
   return was_put(place) || std::ranges::any_of(folder_ancestors(place), [&](std::string_view folder) {
            return was_put(std::string(folder));

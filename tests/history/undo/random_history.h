@@ -481,6 +481,15 @@ class RandomHistoryBase : public UndoTestBase {
     const auto item = there ? there : lines.item_at(folder / own);
     return item && lines.has_standing_steps(*item);
   }
+  bool is_home_of_moved(const std::string& place) {  // What is in its place may hold nothing of the person.
+    const FileLines lines = FileLines::read(*db);
+    for (Item item = 1; item < lines.count_items(); ++item) {
+      const std::vector<int>& steps = lines.steps_of(item);
+      const bool is_moved = lines.is_folder(item) && lines.has_standing_steps(item);
+      if (is_moved && lines.home(steps.front()) == folder / place) return true;
+    }
+    return false;
+  }
   void name_own_folder() {
     const std::vector<std::string> own = own_folders();
     if (own.empty()) return;
@@ -489,7 +498,7 @@ class RandomHistoryBase : public UndoTestBase {
     const std::string name = "own " + std::to_string(named_.size() + 1);
     const std::string to = around.empty() ? name : around + "/" + name;
     // Else one that a run had moved may come to lie in itself, and stays until the person helps.
-    const bool is_in_moved = !into.empty() && was_moved(into);
+    const bool is_in_moved = !into.empty() && (was_moved(into) || is_home_of_moved(into));
     if (is_within(to, from) || is_in_moved) return;
     told("names " + from + ": " + to);
     const FileLines lines = FileLines::read(*db);
