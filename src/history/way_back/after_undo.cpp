@@ -243,7 +243,7 @@ bool AfterUndo::has_put_another(const Place& place, Item file, int before) const
   return std::any_of(first, last, [&](const auto& put) {
     const FileLines::Step& each = lines_.at(put.second);
     if (put.second >= before || each.item == file || has_left(put.second, file, before)) return false;
-    if (!is_known || each.to_folder == place.folder) return true;
+    if (each.to_folder == place.folder) return true;
     if (before == lines_.count() && has_name_of(each.item, file)) return true;  // The two have changed names.
     return each.to == path || lines_.target(put.second) == path;  // Another folder was there then, or is now.
   });
@@ -263,11 +263,13 @@ bool AfterUndo::has_left(int put, Item file, int before) const {
   const auto next = std::ranges::upper_bound(steps, put);
   const bool was_moved_on = next != steps.end() && *next < before;
   if (was_moved_on && lines_.at(*next).from == own.to) return true;
-  const bool was_moved_by_hand =
-      was_moved_on || (before == lines_.count() && lines_.lies(own.item) != lines_.target_place(put));
-  if (!was_moved_by_hand) return false;
-  const std::string_view name =
-      was_moved_on ? FileLines::name_in(lines_.at(*next).from) : lines_.lies(own.item).name;
+  const auto found = before == lines_.count() ? names_now_.find(own.item) : names_now_.end();
+  const bool is_elsewhere = found != names_now_.end() ||
+                            (before == lines_.count() && lines_.lies(own.item) != lines_.target_place(put));
+  if (!was_moved_on && !is_elsewhere) return false;
+  const std::string_view name = was_moved_on                ? FileLines::name_in(lines_.at(*next).from)
+                                : found != names_now_.end() ? found->second
+                                                            : lines_.lies(own.item).name;
   return std::ranges::none_of(lines_.steps_of(file), [&](int step) {
     return step < before && FileLines::name_in(lines_.at(step).to) == name;
   });

@@ -1870,6 +1870,26 @@ run 4
 undo run 1
 undo run 4
 undo run 1)",
+    // An empty folder of the person comes back while another one stands in for the one around it, and goes
+    // on to its own place.
+    R"({ "A/C/a: A/C/a", "B/E/", "B/a: B/a", "B/e: B/e" }
+run 1
+  A/C/a -> B/E/a
+  B/a -> E/a
+run 2 merges B/E into A/C
+  B/E/a -> A/C/a
+run 3
+  E/a -> a (1)
+  a (1) -> B/E/new 2
+  b -> A/C/b
+run 5 merges B into A
+  B/E/new 2 -> A/E/new 2
+  B/e -> A/e
+run 6 moves a folder
+  E -> B
+undo run 1
+undo run 5
+undo run 6)",
     // An empty folder of a run goes, though it lies elsewhere and nothing is left to take out of it.
     R"({ "A/C/a: A/C/a", "A/c: A/c", "B/a: B/a" }
 run 2

@@ -168,6 +168,34 @@ TEST_F(UndoPreflightTest, WhatThePersonHasMovedSinceALaterSortIsToldAsTheirs) {
   EXPECT_THAT(texts(undo(file).errors), ElementsAre(testing::HasSubstr((folder / "y/c").native())));
 }
 
+TEST_F(UndoPreflightTest, AFileKeepsItsNewNameWhereverItsPersonHasPutIt) {
+  for (const std::string part : {"one/", "two/"}) {  // The names aren't new to Quorva the second time.
+    for (const char* file : {"home/a", "home/b", "home/c", "mine/other"}) put(part + file, file);
+    fs::create_directory(folder / part / "empty");
+    const std::string session = sort(
+        {{part + "home/a", part + "x/a"}, {part + "home/b", part + "x/b"}, {part + "home/c", part + "x/c"}});
+    move_by_hand(part + "x/a", part + "mine/new a");
+    move_by_hand(part + "x/b", part + "empty/new b");
+    move_by_hand(part + "x/c", part + "new c");
+    const std::vector<std::string> names = {"a keeps its new name: new a", "b keeps its new name: new b",
+                                            "c keeps its new name: new c"};
+    EXPECT_EQ(texts(check(session).warnings), names);
+    EXPECT_THAT(texts(undo(session).errors), testing::UnorderedElementsAreArray(names));
+    for (const char* file : {"new a", "new b", "new c"})
+      EXPECT_TRUE(fs::exists(folder / part / "home" / file));
+  }
+}
+
+TEST_F(UndoPreflightTest, AFileKeepsANameThatTheSameSortHadGivenToOneThatIsElsewhere) {
+  for (const char* file : {"w", "v", "A/a", "B/b"}) put(file, file);
+  const std::string session = sort({{"w", "B/letter"}, {"v", "B/x"}});
+  move_by_hand("B/x", "A/x");
+  move_by_hand("B/letter", "B/x");
+  EXPECT_THAT(texts(check(session).warnings), ElementsAre("w keeps its new name: x"));
+  undo(session);
+  EXPECT_THAT(tree(), ElementsAre("A/a: A/a", "B/b: B/b", "v: v", "x: w"));
+}
+
 TEST_F(UndoPreflightTest, ANameThatStaysIsToldThoughALaterSortHasMovedTheThing) {
   for (const char* file : {"e/e", "l"}) put(file, file);
   const std::string session = sort({{"e", "x/e"}, {"l", "x/l"}});
