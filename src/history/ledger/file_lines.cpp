@@ -504,18 +504,27 @@ std::optional<FileLines::Item> FileLines::folder_by_any_name(const std::string& 
   return found ? found : renamed_to(path, place);
 }
 
-// An undo has found a file where nothing had put it. It is one that a run had taken from where it goes now.
+// An undo has found a file where nothing had put it. It is one that a run had taken from where it goes now,
+// perhaps with the name that its person has given it since.
 std::optional<FileLines::Item> FileLines::moved_by_hand(const Step& step) {
   for (; left_known_ < count(); ++left_known_) {
     const Step& each = steps_[left_known_];
     if (each.by != By::kRun) continue;
     left_[each.from].push_back(left_known_);
     left_places_[home_place(left_known_)].push_back(left_known_);
+    if (!each.hash.empty()) left_contents_[each.hash].push_back(left_known_);
   }
   const std::string& parent = sessions_.find(step.session)->second.parent;
   auto left = value_at(left_, step.to);
   const auto folder = left ? std::nullopt : folder_by_any_name(step.to.substr(0, step.to.rfind('/')));
   if (folder) left = value_at(left_places_, place_in(*folder, step.to));
+  if (!left && folder) {
+    left = value_at(left_contents_, step.hash);
+    if (left)
+      std::erase_if(*left, [&](int each) {
+        return steps_[each].from_folder != folder || steps_[last_step(steps_[each].item)].by != By::kRun;
+      });
+  }
   if (!left) return std::nullopt;
   std::optional<Item> equal, own;  // One run may have taken several files from one place.
   for (const int number : *left) {

@@ -324,6 +324,7 @@ class FileLines {
   // By the place, what runs have taken from there: of the first steps, as few undos ask for it.
   std::unordered_map<std::string, std::vector<int>> left_;
   std::unordered_map<Place, std::vector<int>, HashPlace> left_places_;  // The same, in folders by any name.
+  std::unordered_map<std::string, std::vector<int>> left_contents_;     // And by their content.
   int left_known_ = 0;
   ByText<Session> sessions_;
   std::string_view running_ = {};  // Whose step is added.

@@ -93,13 +93,11 @@ std::optional<fs::path> FileLocator::only_file(
   return only;
 }
 
-std::optional<fs::path> FileLocator::Identified::find(const std::string& identity, const fs::path& near) {
+std::vector<fs::path> FileLocator::Identified::find(const std::string& identity) {
   look();
   const auto [first, end] = known.equal_range(identity);
-  if (first == end) return std::nullopt;
-  const auto is_near = [&](const auto& each) { return each.second.parent_path() == near; };
-  const auto beside = std::find_if(first, end, is_near);
-  return (beside == end ? first : beside)->second;
+  const auto paths = std::ranges::subrange(first, end) | std::views::values;
+  return {paths.begin(), paths.end()};
 }
 
 const std::vector<fs::path>& FileLocator::files_named(const std::string& name) const {

@@ -21,16 +21,18 @@ class FileLocator {
   // Reads the folder and all below it, unless that has been done. A stopped run leaves it half read.
   void look_into(const std::filesystem::path& path, const Run& run);
 
-  // Of several names that in the folder `near`, if one is there.
-  std::optional<std::filesystem::path> file_with(const std::string& identity,
-                                                 const std::filesystem::path& near = {}) {
-    return files_by_identity_.find(identity, near);
+  // With all names that it has.
+  std::vector<std::filesystem::path> files_with(const std::string& identity) {
+    return files_by_identity_.find(identity);
+  }
+  std::optional<std::filesystem::path> file_with(const std::string& identity) {
+    return first_of(files_with(identity));
   }
   // Nothing if there are several of which this is so.
   std::optional<std::filesystem::path> only_file(
       const std::function<bool(const std::string& identity, const std::filesystem::path&)>& is_it);
   std::optional<std::filesystem::path> folder_with(const std::string& identity) {
-    return folders_by_identity_.find(identity, {});
+    return first_of(folders_by_identity_.find(identity));
   }
 
   // In the order in which they were met.
@@ -53,8 +55,11 @@ class FileLocator {
     std::vector<std::filesystem::path> met = {};  // Nobody has asked the disk for their identities yet.
     std::unordered_multimap<std::string, std::filesystem::path> known = {};
     void look();  // At those that were met.
-    std::optional<std::filesystem::path> find(const std::string& identity, const std::filesystem::path& near);
+    std::vector<std::filesystem::path> find(const std::string& identity);
   };
+  static std::optional<std::filesystem::path> first_of(const std::vector<std::filesystem::path>& paths) {
+    return paths.empty() ? std::nullopt : std::optional(paths.front());
+  }
   Identified files_by_identity_, folders_by_identity_;
   size_t count_ = 0;
 };

@@ -504,6 +504,8 @@ void find_later_rows(UndoContext& context, const FileLines::Step& last) {
   const auto& known = context.found_folders.of_rows;
   const bool is_found = identity && std::ranges::count(known | std::views::values, *identity) > 0;
   if (!identity || is_found || last.hash.empty()) return;
+  const auto own_place = lines.now(last.item);
+  if (own_place && identity_behind(*own_place) == *identity) return;  // Another name has moved.
   if (!context.first_rows) {
     context.first_rows.emplace();
     for (FileLines::Item item = 1; item < lines.count_items(); ++item) {
@@ -516,7 +518,8 @@ void find_later_rows(UndoContext& context, const FileLines::Step& last) {
   const auto [first, end] = context.first_rows->equal_range(last.hash);
   for (auto each = first; each != end; ++each) {
     const FileLines::Step& row = lines.at(each->second);
-    const auto now = each->second > lines.last_step(last.item) ? lines.now(row.item) : std::nullopt;
+    const bool is_later = each->second > lines.last_step(last.item) && row.session != last.session;
+    const auto now = is_later ? lines.now(row.item) : std::nullopt;
     if (now && identity_behind(*now) == *identity) later.push_back(&row);
   }
   if (later.size() > 1) {  // The one that is called so, else nobody can tell.
@@ -525,6 +528,23 @@ void find_later_rows(UndoContext& context, const FileLines::Step& last) {
   }
   if (later.size() != 1) return;
   context.knows_more_files |= context.found_folders.of_rows.emplace(later.front()->id, *identity).second;
+}
+
+// Of several names (hard links) the one that is nearest to where it was, and not that of another file of the
+// ledger.
+std::optional<fs::path> find_own_name(const UndoContext& context, FileLines::Item file,
+                                      std::vector<fs::path> names) {
+  const FileLines& lines = *context.lines;
+  std::erase_if(names, [&](const fs::path& name) {
+    const auto there = lines.item_at(name);
+    return there && there != file && !lines.identity(*there);
+  });
+  const fs::path now = lines.now(file).value_or("");
+  const auto nearness = [&](const fs::path& name) {
+    return std::pair(name == now, name.parent_path() == now.parent_path());
+  };
+  const auto nearest = std::ranges::max_element(names, {}, nearness);
+  return nearest == names.end() ? std::nullopt : std::optional(*nearest);
 }
 
 // The person has renamed or moved the saved file since. It was made when the editor gave the copy its name.
@@ -649,7 +669,7 @@ TraceOutcome find_moved_file(Database& db, UndoContext& context, int step) {
   if (identity) {
     if (const auto place = find_in_other_place(context, *identity)) return found_same(*place);
     const TraceOutcome same = search_everywhere(db, context, step, [&](const auto&, const auto&) {
-      return context.locator.file_with(*identity, fs::path(now.value_or("")).parent_path());
+      return find_own_name(context, item, context.locator.files_with(*identity));
     });
     if (same.kind != Kind::kNotFound) return found_same(same.path, same.kind);
   }

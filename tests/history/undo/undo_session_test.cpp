@@ -807,6 +807,47 @@ TEST_F(UndoSessionTest, AFileGoesHomeThoughALaterRunHasTakenAnotherOneFromItsPla
   }
 }
 
+// Whenever it got the second one, whichever of them runs and the person have moved since.
+TEST_F(UndoSessionTest, EachNameOfAFileGoesItsOwnWayHome) {
+  const auto drag = [&](const char* from, const char* to) {
+    if (!fs::exists(folder / from)) return;
+    move_by_hand(from, to);
+  };
+  for (int kind = 0; kind < 3 * 3 * 5 * 3; ++kind) {
+    const int link = kind % 3, moves = kind / 3 % 3, by_hand = kind / 9 % 5, order = kind / 45;
+    SCOPED_TRACE(testing::Message() << "link " << link << " moves " << moves << " by hand " << by_hand
+                                    << " order " << order);
+    begin_anew();
+    for (const char* file : {"home/a", "home/b", "own/c", "desk/d", "x/e"}) put(file, file);
+    const auto add_link = [&](int when) {
+      if (when == link) fs::create_hard_link(folder / (when ? "x/a" : "home/a"), folder / "own/link");
+    };
+    add_link(0);
+    std::vector<std::string> runs = {sort({{"home/a", "x/a"}})};
+    add_link(1);
+    std::vector<std::pair<std::string, std::string>> both;
+    if (moves != 1) both.emplace_back("x/a", "y/a");
+    if (moves != 0 && link < 2) both.emplace_back("own/link", "y/link");
+    if (both.empty()) both.emplace_back("own/c", "y/c");
+    runs.push_back(sort(both));
+    if (link == 2) fs::create_hard_link(folder / (moves != 1 ? "y/a" : "x/a"), folder / "own/link");
+    if (by_hand == 1) drag("y/a", "desk/a");
+    if (by_hand == 2) drag("y/link", "desk/link");
+    if (by_hand == 3) drag("y/a", "y/new a");
+    if (by_hand == 4) drag("y/link", "y/new link");
+    if (order == 1) std::ranges::reverse(runs);
+    for (const std::string& run : runs) {
+      if (order < 2 && get_session_status(db, run) != "undone") undo(run);
+    }
+    UndoContext context = undo_search_roots({}, {});
+    restore_everything_sweep(*db, {}, context);
+    std::vector<std::string> wanted = {"desk/d: desk/d", "home/b: home/b", "own/c: own/c", "x/e: x/e"};
+    wanted.push_back(by_hand == 3 && moves != 1 ? "home/new a: home/a" : "home/a: home/a");
+    wanted.push_back(by_hand == 4 && moves != 0 && link < 2 ? "own/new link: home/a" : "own/link: home/a");
+    EXPECT_THAT(tree(), testing::UnorderedElementsAreArray(wanted));
+  }
+}
+
 TEST_F(UndoSessionTest, AFileThatHasASecondNameByNowGoesHomeAlsoWhenALaterRunHasMovedIt) {
   for (const bool is_undone : {true, false}) {
     begin_anew();
