@@ -756,6 +756,18 @@ bool FileLines::only_renames(int step) const {
   return !own.is_folder && own.from_folder == own.to_folder && own.from != own.to;
 }
 
+std::optional<int> FileLines::last_before_copy(int step, std::string_view name_now) const {
+  const auto is_new_copy = [&](std::string_view name) {  // Not by a run.
+    return name != name_in(steps_[step].to) && !name_of_copy(name).empty();
+  };
+  const std::vector<int>& steps = things_[steps_[step].item].steps;
+  for (auto next = std::ranges::upper_bound(steps, step); next != steps.end(); ++next) {
+    if (is_new_copy(name_in(steps_[*next].from))) return step;
+    step = *next;
+  }
+  return is_new_copy(name_now) ? std::optional(step) : std::nullopt;
+}
+
 FileLines::Place FileLines::first_place(Item item) const {
   const Thing& thing = things_[item];
   const Place from = home_place(thing.steps.front());

@@ -98,6 +98,9 @@ class FileLines {
   bool only_renames(int step) const;  // A file, in its folder.
   static std::string_view name_in(std::string_view path) { return path.substr(path.rfind('/') + 1); }
   const std::vector<int>& steps_of(Item item) const { return things_[item].steps; }
+  // Before the file got the name of a copy since `step`, as "taxes.txt~". Nothing if it hasn't got one. Then
+  // an editor may have saved another file, and that one goes home.
+  std::optional<int> last_before_copy(int step, std::string_view name_now) const;
 
   // Nothing when another file has taken its place since.
   std::optional<std::string> now(Item item) const;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <iterator>
 #include <ranges>
 #include <string_view>
 #include <utility>
@@ -81,16 +82,12 @@ void FileLocator::Identified::look() {
   }
 }
 
-std::optional<fs::path> FileLocator::only_file(
-    const std::function<bool(const std::string& identity, const fs::path&)>& is_it) {
+std::vector<std::pair<std::string, fs::path>> FileLocator::files_born_after(const std::string& time) {
   files_by_identity_.look();
-  std::optional<fs::path> only;
-  for (const auto& [identity, path] : files_by_identity_.known) {
-    if (!is_it(identity, path)) continue;
-    if (only) return std::nullopt;
-    only = path;
-  }
-  return only;
+  std::vector<std::pair<std::string, fs::path>> files;
+  std::ranges::copy_if(files_by_identity_.known, std::back_inserter(files),
+                       [&](const auto& file) { return !was_born_before(file.first, time); });
+  return files;
 }
 
 std::vector<fs::path> FileLocator::Identified::find(const std::string& identity) {

@@ -10,6 +10,7 @@
 #include <optional>
 #include <string>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include "base/task.h"
@@ -28,9 +29,7 @@ class FileLocator {
   std::optional<std::filesystem::path> file_with(const std::string& identity) {
     return first_of(files_with(identity));
   }
-  // Nothing if there are several of which this is so.
-  std::optional<std::filesystem::path> only_file(
-      const std::function<bool(const std::string& identity, const std::filesystem::path&)>& is_it);
+  std::vector<std::pair<std::string, std::filesystem::path>> files_born_after(const std::string& time);
   std::optional<std::filesystem::path> folder_with(const std::string& identity) {
     return first_of(folders_by_identity_.find(identity));
   }

@@ -6,7 +6,6 @@
 #include <iterator>
 #include <ranges>
 #include <set>
-#include <span>
 #include <tuple>
 #include <unordered_set>
 
@@ -82,33 +81,8 @@ std::optional<std::string> identity_at(const FileLines& lines, const fs::path& p
     const bool is_first = lines.at(step).by == FileLines::By::kRun && lines.steps_of(item).front() == step;
     if (is_first && lines.identity(item) && lines.home(step) == place) return *lines.identity(item);
   }
-  const auto there = is_there(place, false) ? identity_of(place) : std::nullopt;
+  const auto there = is_there(place, false) ? identity_behind(place) : std::nullopt;
   return there && !lines.file_with(*there) ? there : std::nullopt;
-}
-
-// An editor has saved the file of these steps anew: what was there then is that. True if this was news.
-bool note_saved_file(UndoContext& context, std::span<const int> steps, const fs::path& place) {
-  const FileLines& lines = *context.lines;
-  const auto saved = identity_at(lines, place, steps.back());
-  if (!saved) return false;
-  bool is_news = false;
-  for (const int step : steps)
-    is_news |= context.found_folders.of_rows.emplace(lines.at(step).id, *saved).second;
-  return is_news;
-}
-
-// A later run has moved the copy that the editor had kept.
-bool knows_saved_file(UndoContext& context, FileLines::Item file) {
-  const FileLines& lines = *context.lines;
-  const std::vector<int>& steps = lines.steps_of(file);
-  for (size_t i = 1; i < steps.size(); ++i) {
-    const FileLines::Place before = lines.target_place(steps[i - 1]), place = lines.home_place(steps[i]);
-    const bool is_copy = !lines.is_folder(file) && before.folder == place.folder &&
-                         lines.at(steps[i]).by == FileLines::By::kRun &&
-                         is_kept_copy(place.name, before.name);
-    if (is_copy) return note_saved_file(context, std::span(steps).first(i), lines.target(steps[i - 1]));
-  }
-  return false;
 }
 
 // What holds the content of this file, and lies where another one with other content should be, is this one.
@@ -335,17 +309,15 @@ std::unordered_set<std::string> folders_of_runs(const FileLines& lines, const st
 // Unless an editor has kept them, each has its own way home.
 bool find_replaced_files(UndoContext& context, const std::vector<int>& steps) {
   const FileLines& lines = *context.lines;
-  std::unordered_map<FileLines::Item, int> files;
+  std::unordered_set<FileLines::Item> files;
   std::unordered_set<std::string> sorted;
   for (const int step : steps) {
-    files.emplace(lines.at(step).item, step);
+    files.insert(lines.at(step).item);
     sorted.insert(lines.folder_of(lines.at(step).session));
   }
-  bool are_saved_anew = false;
-  for (const auto& [file, _] : files) are_saved_anew |= knows_saved_file(context, file);
   std::set<std::string>& others = context.found_folders.others;
   const size_t known = others.size();
-  if (!context.looks_far || lines.replaced_files().empty()) return are_saved_anew;
+  if (!context.looks_far || lines.replaced_files().empty()) return false;
   for (const auto& [identity, replaced] : lines.replaced_files()) {
     const std::string folder = lines.folder_of(lines.at(lines.last_step(replaced.file)).session);
     const bool may_go_home = steps.empty() || sorted.contains(folder);  // Where an earlier undo had left it.
@@ -354,7 +326,7 @@ bool find_replaced_files(UndoContext& context, const std::vector<int>& steps) {
     const auto found = context.locator.file_with(identity);
     if (found && !is_kept_copy(found->filename().native(), replaced.name)) others.insert(identity);
   }
-  return are_saved_anew || others.size() > known;
+  return others.size() > known;
 }
 
 bool look_for_files_of(Database& db, UndoContext& context, const std::vector<int>& steps) {
@@ -547,22 +519,58 @@ std::optional<fs::path> find_own_name(const UndoContext& context, FileLines::Ite
   return nearest == names.end() ? std::nullopt : std::optional(*nearest);
 }
 
-// The person has renamed or moved the saved file since. It was made when the editor gave the copy its name.
-// People themselves call files ".old", but none "taxes.txt~".
-std::optional<fs::path> saved_with_copy(UndoContext& context, const fs::path& copy,
-                                        const FileLines::Step& last) {
+// What an editor has saved while it kept the old file as a copy, or what a person has. Without a place nobody
+// can tell which it is.
+struct SavedFile {
+  fs::path place = {};
+  std::string identity = {};
+};
+
+// Nothing if a person has only called the file so. `last` is the last move before that.
+std::optional<SavedFile> find_saved_file(UndoContext& context, const fs::path& copy, int last) {
   constexpr std::chrono::seconds kWhileSaving{1};
   const FileLines& lines = *context.lines;
+  const FileLines::Step& own = lines.at(last);
+  const std::string kept = copy.filename(), name(name_of_copy(kept));
+  const std::string extension = fs::path(own.to).extension();
+  const std::set<std::string> names = {name, name + extension};
+  std::set<fs::path> folders = {copy.parent_path()};  // A later run may have moved the copy.
+  for (const int step : lines.steps_of(own.item)) {
+    if (step > last) folders.insert(fs::path(lines.home(step)).parent_path());
+  }
+  for (const fs::path& folder : folders) {
+    for (const std::string& saved : names) {
+      if (const auto identity = identity_at(lines, folder / saved, last))
+        return SavedFile{folder / saved, *identity};
+    }
+  }
+
+  // It was renamed or moved since. But it was made when the copy got its name, and no run knew it before.
+  const bool is_of_editor = kept.ends_with('~');  // People themselves call files ".old", but none so.
   const auto facts = file_facts(copy);
-  if (!facts || !copy.native().ends_with('~') || !context.looks_far) return std::nullopt;
-  context.locator.look_into(lines.folder_of(last.session), context.run);
-  const fs::path extension = fs::path(last.name).extension();
+  if (!facts || !context.looks_far)
+    return is_of_editor ? std::optional<SavedFile>(SavedFile()) : std::nullopt;
   const std::string before = time_text(facts->changed - kBirthTick),
                     after = time_text(facts->changed + kWhileSaving);
-  return context.locator.only_file([&](const std::string& identity, const fs::path& path) {
-    return path.extension() == extension && path != copy && !lines.file_with(identity) &&
-           !was_born_before(identity, before) && was_born_before(identity, after);
-  });
+  context.locator.look_into(lines.folder_of(own.session), context.run);
+  std::vector<SavedFile> called_so, made_then, both;
+  for (const auto& [identity, path] : context.locator.files_born_after(own.created_at)) {
+    const auto item = lines.file_with(identity);
+    const int first = item ? lines.steps_of(*item).front() : lines.count();
+    const fs::path then = item ? fs::path(lines.at(first).from) : path;
+    if (path == copy || first <= last || then.extension() != extension) continue;
+    const SavedFile file{path, identity};
+    const bool is_called_so = names.contains(then.filename());
+    const bool was_made_then = !was_born_before(identity, before) && was_born_before(identity, after);
+    if (is_called_so) called_so.push_back(file);
+    if (was_made_then) made_then.push_back(file);
+    if (is_called_so && was_made_then) both.push_back(file);
+  }
+  if (both.size() == 1) return both.front();
+  if (is_of_editor && made_then.size() == 1) return made_then.front();
+  if (is_of_editor && made_then.empty() && called_so.size() == 1) return called_so.front();
+  if (is_of_editor || !called_so.empty() || !made_then.empty()) return SavedFile();
+  return std::nullopt;
 }
 
 }  // namespace
@@ -652,17 +660,15 @@ TraceOutcome find_moved_file(Database& db, UndoContext& context, int step) {
   // Whatever it is called and holds by now. What else lies in its places may be a copy.
   const std::string* identity = lines.identity(item);
   const auto found_same = [&](const fs::path& place, Kind kind = Kind::kFound) {
-    const std::string copy = place.filename();
-    const std::string name(copy == FileLines::name_in(last.to) ? "" : name_of_copy(copy));
-    for (const std::string& saved : {name, name + fs::path(last.name).extension().native()}) {
-      if (name.empty() || !note_saved_file(context, steps, place.parent_path() / saved)) continue;
-      context.knows_more_files = true;
-      return found_at(place.parent_path() / saved, kind);
+    const auto last_own = lines.last_before_copy(step, place.filename().native());
+    const auto saved = last_own ? find_saved_file(context, place, *last_own) : std::nullopt;
+    if (!saved) return found_at(place, kind);
+    if (saved->place.empty()) return TraceOutcome{Kind::kNotFound, now.value_or("")};
+    for (const int each : steps) {
+      if (each <= *last_own) context.found_folders.of_rows.emplace(lines.at(each).id, saved->identity);
     }
-    const auto elsewhere = name.empty() ? std::nullopt : saved_with_copy(context, place, last);
-    if (!elsewhere || !note_saved_file(context, steps, *elsewhere)) return found_at(place, kind);
     context.knows_more_files = true;
-    return found_at(*elsewhere, kind);
+    return found_at(saved->place, kind);
   };
   find_later_rows(context, last);
   if (context.knows_more_files) return {Kind::kNotFound, now.value_or("")};  // All is looked at anew.

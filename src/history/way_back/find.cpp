@@ -149,8 +149,7 @@ bool Finding::find_file(Item file, const Help& help) {
 
 // An editor keeps an old one so, and has saved another. Whoever searches knows that.
 bool Finding::may_be_copy(Item file) const {
-  const std::string& name = things_.at(file).place.name;
-  return name != lines_.lies(file).name && !name_of_copy(name).empty();
+  return lines_.last_before_copy(after_.first_steps().at(file), things_.at(file).place.name).has_value();
 }
 
 // A person has given another name to the folder that a run had made, and the old one to a new folder: since

@@ -658,6 +658,48 @@ TEST_F(UndoSessionTest, TheFileThatAnEditorHasSavedAnewGoesHomeWithoutTheCopy) {
   }
 }
 
+// Whatever its person and later runs have done with the file and the copy, before and after it was saved.
+TEST_F(UndoSessionTest, TheCopyThatAnEditorKeepsNeverGoesHomeInPlaceOfTheFile) {
+  constexpr int kAll = 3 * 2 * 4 * 4 * 3;
+  for (int i = 0; i < kAll; ++i) {
+    put("all/" + std::to_string(i) + "/home/notes.txt", "old");
+    put("all/" + std::to_string(i) + "/desk/other.txt", "other");
+  }
+  fs::rename(folder / "all", sandbox_ / "all");
+  std::this_thread::sleep_for(3 * kBirthTick);
+  for (int i = 0; i < kAll; ++i) {
+    const int copy = i % 3, first_name = i / 3 % 2, then = i / 6 % 4, later = i / 24 % 4, order = i / 96;
+    SCOPED_TRACE(testing::Message() << "copy " << copy << " first name " << first_name << " then " << then
+                                    << " later " << later << " order " << order);
+    begin_anew();
+    fs::rename(sandbox_ / "all" / std::to_string(i), folder);
+    std::vector<std::string> runs = {sort({{"home/notes.txt", "x/notes.txt"}})};
+    const std::string name = first_name == 0 ? "notes" : "draft";
+    if (first_name == 1) move_by_hand("x/notes.txt", "x/draft.txt");
+    const std::string kept = name + std::array{".txt~", ".txt.bak", ".bak"}[copy];
+    move_by_hand("x/" + name + ".txt", "x/" + kept);
+    put("x/" + name + ".txt", "new");
+    const std::string around = later == 1 ? "y/" : "x/";
+    if (later == 1) runs.push_back(sort({{"x/" + name + ".txt", "y/" + name + ".txt"}}));
+    const bool is_renamed = then % 2 == 1;
+    const std::string now = (then < 2 ? around : "desk/") + (is_renamed ? "report" : name) + ".txt";
+    if (then > 0) move_by_hand(around + name + ".txt", now);
+    if (later == 2) runs.push_back(sort({{now, "z/" + fs::path(now).filename().native()}}));
+    if (later == 3) runs.push_back(sort({{"x/" + kept, "z/" + kept}}));
+    if (order == 1) std::ranges::reverse(runs);
+    for (const std::string& run : runs) {
+      if (order < 2 && get_session_status(db, run) != "undone") undo(run);
+    }
+    UndoContext context = undo_search_roots({}, {});
+    restore_everything_sweep(*db, {}, context);
+    std::vector<std::string> home = tree();
+    std::erase_if(home, [](const std::string& file) { return !file.starts_with("home/"); });
+    const bool is_unclear = copy > 0 && is_renamed && later != 1;  // A person may have called the old one so.
+    const std::string wanted = is_unclear ? "home/" : "home/" + fs::path(now).filename().native() + ": new";
+    EXPECT_THAT(home, ElementsAre(wanted));
+  }
+}
+
 TEST_F(UndoSessionTest, ASavedFileGoesHomeFromWhereThePersonHasPutIt) {
   for (const char* folder : {"Desk/", "x/", "y/"}) {  // The last two are of the run.
     for (const char* name : {"notes.txt", "draft.txt"}) {
@@ -731,9 +773,9 @@ TEST_F(UndoSessionTest, AFolderIsNoFileThatAnEditorHasSaved) {
   put("notes", "old");
   const std::string session = sort({{"notes", "x/notes"}});
   move_by_hand("x/notes", "x/notes.old");
-  put("x/notes/mine", "mine");
+  put("x/notes/mine.txt", "mine");
   undo(session);
-  EXPECT_THAT(tree(), ElementsAre("notes.old: old", "x/notes/mine: mine"));
+  EXPECT_THAT(tree(), ElementsAre("notes.old: old", "x/notes/mine.txt: mine"));
 }
 
 TEST_F(UndoSessionTest, AFileWithTwoNamesLeavesItsPlaceToAnotherOne) {
