@@ -758,7 +758,7 @@ bool FileLines::only_renames(int step) const {
 
 std::optional<int> FileLines::last_before_copy(int step, std::string_view name_now) const {
   const auto is_new_copy = [&](std::string_view name) {  // Not by a run.
-    return name != name_in(steps_[step].to) && !name_of_copy(name).empty();
+    return !names_before_copy(name, name_in(steps_[step].to)).empty();
   };
   const std::vector<int>& steps = things_[steps_[step].item].steps;
   for (auto next = std::ranges::upper_bound(steps, step); next != steps.end(); ++next) {
@@ -1067,6 +1067,9 @@ bool is_restored_name(const fs::path& path, const fs::path& place) {
          name.substr(0, mark) + name.substr(end + 1) == place.native();
 }
 
+namespace {
+
+// Perhaps without the extension. Empty for no copy.
 std::string_view name_of_copy(std::string_view name) {
   constexpr std::string_view kEnds[] = {"~", ".bak", ".backup", ".old", ".orig", ".save"};
   const auto is_between = [&](std::string_view begin, std::string_view end) {
@@ -1078,9 +1081,23 @@ std::string_view name_of_copy(std::string_view name) {
   return end == std::end(kEnds) ? std::string_view() : name.substr(0, name.size() - end->size());
 }
 
+}  // namespace
+
+std::set<std::string> names_before_copy(std::string_view name, std::string_view own) {
+  std::set<std::string> names;
+  if (name == own) return names;
+  const size_t extension = own.rfind('.');
+  if (const std::string_view first = name_of_copy(name); !first.empty()) {
+    names.emplace(first);
+    if (extension != own.npos) names.insert(std::string(first) + std::string(own.substr(extension)));
+  }
+  // "taxes.txt.~2~", "Backup of taxes.txt". But "notes on taxes" are no copy of "notes".
+  if (extension != own.npos && name.find(own) != name.npos) names.emplace(own);
+  return names;
+}
+
 bool is_kept_copy(std::string_view name, std::string_view own) {
-  const std::string_view first = name_of_copy(name);
-  return !first.empty() && name != own && (first == own || first == own.substr(0, own.rfind('.')));
+  return names_before_copy(name, own).contains(std::string(own));
 }
 
 bool is_name_aside(std::string_view name, std::string_view own) {

@@ -349,8 +349,9 @@ bool is_restored_name(const std::filesystem::path& path,
                       const std::filesystem::path& place);  // Of any number.
 // "taxes (moving).pdf", or "taxes (moving 2).pdf": of what waits for its place.
 bool is_name_aside(std::string_view name, std::string_view own);
-// What editors keep of a file that they save anew: "taxes.txt~", "taxes.bak".
-bool is_kept_copy(std::string_view name, std::string_view own);
-std::string_view name_of_copy(std::string_view name);  // Perhaps without the extension. Empty for no copy.
+// How a file may have been called before an editor kept it as a copy: "taxes.txt~", "taxes.bak". None if
+// `name` is that of no copy. `own` is what it was called last.
+std::set<std::string> names_before_copy(std::string_view name, std::string_view own);
+bool is_kept_copy(std::string_view name, std::string_view own);  // Of that file.
 
 }  // namespace quorva

@@ -531,9 +531,8 @@ std::optional<SavedFile> find_saved_file(UndoContext& context, const fs::path& c
   constexpr std::chrono::seconds kWhileSaving{1};
   const FileLines& lines = *context.lines;
   const FileLines::Step& own = lines.at(last);
-  const std::string kept = copy.filename(), name(name_of_copy(kept));
-  const std::string extension = fs::path(own.to).extension();
-  const std::set<std::string> names = {name, name + extension};
+  const std::string kept = copy.filename(), extension = fs::path(own.to).extension();
+  const std::set<std::string> names = names_before_copy(kept, FileLines::name_in(own.to));
   std::set<fs::path> folders = {copy.parent_path()};  // A later run may have moved the copy.
   for (const int step : lines.steps_of(own.item)) {
     if (step > last) folders.insert(fs::path(lines.home(step)).parent_path());

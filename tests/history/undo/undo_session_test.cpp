@@ -644,7 +644,8 @@ TEST_F(UndoSessionTest, TheCopyThatAnEditorKeepsIsAFileOfItsOwn) {
 }
 
 TEST_F(UndoSessionTest, TheFileThatAnEditorHasSavedAnewGoesHomeWithoutTheCopy) {
-  for (const char* copy : {"notes.txt~", "notes.bak", ".notes.txt.swp", "#notes.txt#"}) {
+  for (const char* copy : {"notes.txt~", "notes.bak", ".notes.txt.swp", "#notes.txt#", "notes.txt.~2~",
+                           "Backup of notes.txt", "notes.txt.2024-01-01.bak"}) {
     for (const bool was_moved_on : {false, true}) {
       begin_anew();
       put("notes.txt", "old");
