@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "base/clock.h"
+#include "base/number_text.h"
 #include "base/paths.h"
 #include "base/text.h"
 #include "db/ledger/whole_ledger.h"
@@ -71,6 +72,11 @@ FileLines FileLines::read(const Connection& db, const FolderNames& names, const 
     for (const auto& [met, text] : session.renamed_folders) {
       if (met.starts_with(kGone)) {
         lines.gone_.insert(met.substr(kGone.size()));
+        continue;
+      }
+      if (met.starts_with(kPrivate)) {
+        if (const auto rights = parse_number<uint32_t>(text))
+          lines.private_.insert_or_assign(met.substr(kPrivate.size()), *rights);
         continue;
       }
       const std::string& folder = met == kSortedFolder ? session.folder : met;
@@ -877,6 +883,11 @@ std::vector<int> FileLines::standing_steps_of(const std::string& session) const 
   std::ranges::copy_if(steps_of_session(session), std::back_inserter(standing),
                        [&](int each) { return steps_[each].stands(); });
   return standing;
+}
+
+std::optional<uint32_t> FileLines::private_rights(Item folder) const {
+  const std::string* identity = last_identity(folder);
+  return identity ? value_at(private_, *identity) : std::nullopt;
 }
 
 std::string FileLines::folder_of(std::string_view id) const {

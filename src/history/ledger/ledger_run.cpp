@@ -85,6 +85,11 @@ std::vector<fs::path> missing_folders(fs::path folder) {
   return missing;
 }
 
+std::optional<uint32_t> rights_of(const fs::path& folder) {
+  struct stat facts {};
+  return lstat(folder.c_str(), &facts) == 0 ? std::optional<uint32_t>(facts.st_mode & 07777) : std::nullopt;
+}
+
 LedgerRun::NextMove moves_of(const std::vector<LedgerMove>& moves) {
   return [&](size_t i) { return i < moves.size() ? &moves[i] : nullptr; };
 }
@@ -489,7 +494,11 @@ void LedgerRun::meet_folders(const std::vector<fs::path>& files, RenamedFolders&
       if (recorded_folders_.contains(folder) || !met_folders_.insert(folder).second) continue;
       const auto identity =
           folder_birth(folder) ? identity_of(folder) : std::nullopt;  // Or a file makes room.
-      if (identity) met.emplace(folder, note_of(kMet, *identity));
+      if (!identity) continue;
+      met.emplace(folder, note_of(kMet, *identity));
+      const auto rights = rights_of(folder);
+      const bool is_private = rights && (*rights & 077) == 0;
+      if (is_private) met.emplace(std::string(kPrivate) + *identity, std::to_string(*rights));
     }
   }
 }
@@ -567,8 +576,7 @@ uint32_t LedgerRun::remove_left_folders(const std::vector<fs::path>& folders) {
   FolderRights rights;
   RenamedFolders met;
   for (const fs::path& folder : folders) {
-    struct stat facts {};
-    if (lstat(folder.c_str(), &facts) == 0) rights.emplace(folder, facts.st_mode & 07777);
+    if (const auto own = rights_of(folder)) rights.emplace(folder, *own);
     if (const auto identity = identity_of(folder)) met.emplace(folder, note_of(kMet, *identity));
   }
   try {

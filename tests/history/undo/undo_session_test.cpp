@@ -701,6 +701,22 @@ TEST_F(UndoSessionTest, TheCopyThatAnEditorKeepsNeverGoesHomeInPlaceOfTheFile) {
   }
 }
 
+TEST_F(UndoSessionTest, APrivateFolderComesBackPrivateThoughThePersonHadRemovedIt) {
+  for (const char* file : {"secret/a", "secret/in/b", "open/c"}) put(file, file);
+  const auto rights = [&](const char* each) { return fs::status(folder / each).permissions(); };
+  for (const char* each : {"secret", "secret/in"}) fs::permissions(folder / each, fs::perms(0700));
+  const fs::perms open = rights("open");
+  const std::string first = sort({{"secret/a", "x/a"}}),
+                    second = sort({{"secret/in/b", "x/b"}, {"open/c", "x/c"}});
+  for (const char* each : {"secret", "open"}) fs::remove_all(folder / each);
+  undo(second);
+  undo(first);
+  EXPECT_THAT(tree(), ElementsAre("open/c: open/c", "secret/a: secret/a", "secret/in/b: secret/in/b"));
+  EXPECT_EQ(rights("secret"), fs::perms(0700));
+  EXPECT_EQ(rights("secret/in"), fs::perms(0700));
+  EXPECT_EQ(rights("open"), open);
+}
+
 TEST_F(UndoSessionTest, ASavedFileGoesHomeFromWhereThePersonHasPutIt) {
   for (const char* folder : {"Desk/", "x/", "y/"}) {  // The last two are of the run.
     for (const char* name : {"notes.txt", "draft.txt"}) {
