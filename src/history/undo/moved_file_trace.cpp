@@ -502,7 +502,7 @@ void find_later_rows(UndoContext& context, const FileLines::Step& last) {
   context.knows_more_files |= context.found_folders.of_rows.emplace(later.front()->id, *identity).second;
 }
 
-// Of several names (hard links) the one that is nearest to where it was, and not that of another file of the
+// Of several names (hard links) the one that is most like what it had, and not that of another file of the
 // ledger.
 std::optional<fs::path> find_own_name(const UndoContext& context, FileLines::Item file,
                                       std::vector<fs::path> names) {
@@ -513,7 +513,8 @@ std::optional<fs::path> find_own_name(const UndoContext& context, FileLines::Ite
   });
   const fs::path now = lines.now(file).value_or("");
   const auto nearness = [&](const fs::path& name) {
-    return std::pair(name == now, name.parent_path() == now.parent_path());
+    return std::tuple(name == now, name.filename() == now.filename(),
+                      name.parent_path() == now.parent_path());
   };
   const auto nearest = std::ranges::max_element(names, {}, nearness);
   return nearest == names.end() ? std::nullopt : std::optional(*nearest);

@@ -872,8 +872,8 @@ TEST_F(UndoSessionTest, EachNameOfAFileGoesItsOwnWayHome) {
     if (!fs::exists(folder / from)) return;
     move_by_hand(from, to);
   };
-  for (int kind = 0; kind < 3 * 3 * 5 * 3; ++kind) {
-    const int link = kind % 3, moves = kind / 3 % 3, by_hand = kind / 9 % 5, order = kind / 45;
+  for (int kind = 0; kind < 4 * 3 * 5 * 3; ++kind) {
+    const int link = kind % 4, moves = kind / 4 % 3, by_hand = kind / 12 % 5, order = kind / 60;
     SCOPED_TRACE(testing::Message() << "link " << link << " moves " << moves << " by hand " << by_hand
                                     << " order " << order);
     begin_anew();
@@ -894,6 +894,10 @@ TEST_F(UndoSessionTest, EachNameOfAFileGoesItsOwnWayHome) {
     if (by_hand == 2) drag("y/link", "desk/link");
     if (by_hand == 3) drag("y/a", "y/new a");
     if (by_hand == 4) drag("y/link", "y/new link");
+    const fs::path now = moves == 1 ? "x/a" : by_hand == 1 ? "desk/a" : by_hand == 3 ? "y/new a" : "y/a";
+    const std::string beside = now.parent_path() / "link";
+    if (link == 3 && now.filename() != "a") continue;  // Nobody could tell which name was first.
+    if (link == 3) fs::create_hard_link(folder / now, folder / beside);
     if (order == 1) std::ranges::reverse(runs);
     for (const std::string& run : runs) {
       if (order < 2 && get_session_status(db, run) != "undone") undo(run);
@@ -902,7 +906,9 @@ TEST_F(UndoSessionTest, EachNameOfAFileGoesItsOwnWayHome) {
     restore_everything_sweep(*db, {}, context);
     std::vector<std::string> wanted = {"desk/d: desk/d", "home/b: home/b", "own/c: own/c", "x/e: x/e"};
     wanted.push_back(by_hand == 3 && moves != 1 ? "home/new a: home/a" : "home/a: home/a");
-    wanted.push_back(by_hand == 4 && moves != 0 && link < 2 ? "own/new link: home/a" : "own/link: home/a");
+    wanted.push_back(by_hand == 4 && moves != 0 && link < 2 ? "own/new link: home/a"
+                     : link == 3                            ? beside + ": home/a"
+                                                            : "own/link: home/a");
     EXPECT_THAT(tree(), testing::UnorderedElementsAreArray(wanted));
   }
 }
