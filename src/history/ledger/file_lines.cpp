@@ -1032,7 +1032,8 @@ void FileLines::note_folders(Session& session, const Step& step) {
                       .step = count(),
                       .created_at = step.created_at,
                       .made_after = session.last_row_at,
-                      .name = std::string(name_in(folder))};
+                      .name = std::string(name_in(folder)),
+                      .around = things_[item].place.folder};
       made->second.push_back({item, fate, is_new && !was_just_met});
     }
   }

@@ -210,7 +210,8 @@ class FileLines {
     std::string created_at = {};
     std::string made_after = {};           // When the run had begun, or had written its last row before.
     std::optional<uint32_t> removed = {};  // The rights that it had. Without them it was made.
-    std::string name = {};                 // That it was given then.
+    std::string name = {};                 // That it was given then,
+    Item around = 0;                       // in that folder.
   };
   const std::vector<Fate>& fates(Item folder) const { return things_[folder].fates; }  // Oldest first.
   // A run has removed it since it was seen last. If it is there, it was made anew where it belongs.

@@ -81,7 +81,10 @@ void AfterUndo::add_way_of(int step) {
   if (row.is_folder) left_by_folders_.insert(lines_.target_place(step));
   add_way(row.item);
   for (const Item inner : {row.from_folder, row.to_folder}) {
-    for (const Item folder : lines_.folders_above(inner)) add_way(folder);
+    for (const Item folder : lines_.folders_above(inner)) {
+      add_way(folder);
+      for (const FileLines::Fate& fate : lines_.fates(folder)) add_way(fate.around);  // It lay there then.
+    }
   }
   const std::string_view around = std::string_view(row.to).substr(0, row.to.rfind('/'));
   if (lines_.path(row.to_folder) == around) return;

@@ -1890,6 +1890,18 @@ run 6 moves a folder
 undo run 1
 undo run 5
 undo run 6)",
+    // Also if the folder in which it was made is elsewhere by now.
+    R"({ "A/C/a: A/C/a", "B/C/d: B/C/d" }
+run 1 moves a folder
+  B -> E/B
+run 2
+  A/C/a -> B/E/new 1
+run 4 lets two files change places
+  E/B/C/d -> E/B/C/d (moving)
+  E/B/C/d (moving) -> B/E/new 1
+undo run 2
+by hand: B/E -> E/E
+by hand: B -> E/B/B)",
     // An empty folder of a run goes, though it lies elsewhere and nothing is left to take out of it.
     R"({ "A/C/a: A/C/a", "A/c: A/c", "B/a: B/a" }
 run 2
