@@ -526,6 +526,15 @@ const std::string* Finding::lost_name(Item item) const {
   return found == lost_names_.end() ? nullptr : &found->second;
 }
 
+std::optional<uint32_t> Finding::rights_of_own(Item folder) const {
+  if (const auto rights = after_.rights(folder)) {
+    const bool is_back = after_.ends_a_run_of(folder) || after_.first_steps().contains(folder);
+    return is_back ? rights : std::nullopt;
+  }
+  const bool was_removed = folder < lines_.count_items() && things_.at(folder).is_gone;  // By the person.
+  return was_removed ? lines_.private_rights(folder) : std::nullopt;
+}
+
 std::optional<FileFacts> Finding::seen_at(Item item, const fs::path& path) const {
   const auto found = facts_.find(item);
   const auto facts = file_facts(path);

@@ -63,9 +63,8 @@ class Finding {
   const std::string* last_identity(Item folder) const {  // Null if it isn't known.
     return lines_.last_identity(folder);
   }
-  std::optional<uint32_t> private_rights(Item folder) const {
-    return folder < lines_.count_items() ? lines_.private_rights(folder) : std::nullopt;
-  }
+  // That a folder of the person had, if a run or this undo has made it anew.
+  std::optional<uint32_t> rights_of_own(Item folder) const;
   const Sentence* obstacle(Item item) const;  // Null when its way home is free.
   // That a person or another run has given it, and that it can't keep at home. Null for none.
   const std::string* lost_name(Item item) const;

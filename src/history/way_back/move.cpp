@@ -284,17 +284,9 @@ void Moving::take_back_what_is_aside() {
   count_aside_ = 0;
 }
 
-// Runs have made some of the person's own folders anew, with the rights of any new folder. And so has this
-// undo if the person had removed them.
 void Moving::restore_rights() const {
-  const AfterUndo& after = finding_.after();
   for (const auto& [folder, place] : now_) {
-    const auto rights = after.rights(folder);
-    const bool is_back = after.ends_a_run_of(folder) || after.first_steps().contains(folder);
-    if (rights && is_back) give_rights(path(this->place(folder)), *rights);
-    const bool was_gone = finding_.things().at(folder).is_gone;
-    const auto own = !rights && was_gone ? finding_.private_rights(folder) : std::nullopt;
-    if (own) give_rights(path(this->place(folder)), *own);
+    if (const auto rights = finding_.rights_of_own(folder)) give_rights(path(this->place(folder)), *rights);
   }
 }
 
