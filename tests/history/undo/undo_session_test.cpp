@@ -661,23 +661,29 @@ TEST_F(UndoSessionTest, TheFileThatAnEditorHasSavedAnewGoesHomeWithoutTheCopy) {
 
 // Whatever its person and later runs have done with the file and the copy, before and after it was saved.
 TEST_F(UndoSessionTest, TheCopyThatAnEditorKeepsNeverGoesHomeInPlaceOfTheFile) {
-  constexpr int kAll = 3 * 2 * 4 * 4 * 3;
+  constexpr int kAll = 3 * 2 * 4 * 4 * 3 * 2;
+  const auto has_older_copy = [](int i) { return i >= kAll / 2; };
+  const std::array copies = {".txt~", ".txt.bak", ".bak"};
   for (int i = 0; i < kAll; ++i) {
+    if (has_older_copy(i)) put("all/" + std::to_string(i) + "/home/notes" + copies[i % 3], "older");
     put("all/" + std::to_string(i) + "/home/notes.txt", "old");
     put("all/" + std::to_string(i) + "/desk/other.txt", "other");
   }
   fs::rename(folder / "all", sandbox_ / "all");
   std::this_thread::sleep_for(3 * kBirthTick);
   for (int i = 0; i < kAll; ++i) {
-    const int copy = i % 3, first_name = i / 3 % 2, then = i / 6 % 4, later = i / 24 % 4, order = i / 96;
-    SCOPED_TRACE(testing::Message() << "copy " << copy << " first name " << first_name << " then " << then
-                                    << " later " << later << " order " << order);
+    const int copy = i % 3, first_name = i / 3 % 2, then = i / 6 % 4, later = i / 24 % 4, order = i / 96 % 3;
+    SCOPED_TRACE(testing::Message() << i << " copy " << copy << " first name " << first_name << " then "
+                                    << then << " later " << later << " order " << order);
     begin_anew();
     fs::rename(sandbox_ / "all" / std::to_string(i), folder);
-    std::vector<std::string> runs = {sort({{"home/notes.txt", "x/notes.txt"}})};
+    Moves all = {{"home/notes.txt", "x/notes.txt"}};
+    const std::string older = std::string("notes") + copies[copy];
+    if (has_older_copy(i)) all.emplace_back("home/" + older, "x/" + older);
+    std::vector<std::string> runs = {sort(all)};
     const std::string name = first_name == 0 ? "notes" : "draft";
     if (first_name == 1) move_by_hand("x/notes.txt", "x/draft.txt");
-    const std::string kept = name + std::array{".txt~", ".txt.bak", ".bak"}[copy];
+    const std::string kept = name + copies[copy];
     move_by_hand("x/" + name + ".txt", "x/" + kept);
     put("x/" + name + ".txt", "new");
     const std::string around = later == 1 ? "y/" : "x/";
@@ -693,11 +699,14 @@ TEST_F(UndoSessionTest, TheCopyThatAnEditorKeepsNeverGoesHomeInPlaceOfTheFile) {
     }
     UndoContext context = undo_search_roots({}, {});
     restore_everything_sweep(*db, {}, context);
-    std::vector<std::string> home = tree();
-    std::erase_if(home, [](const std::string& file) { return !file.starts_with("home/"); });
+    std::vector<std::string> home = tree(), wanted;
+    std::erase_if(home, [&](const std::string& file) {
+      const bool is_older = has_older_copy(i) && file.starts_with("home/" + older + ": old");
+      return !file.starts_with("home/") || file == "home/" || is_older;
+    });
     const bool is_unclear = copy > 0 && is_renamed && later != 1;  // A person may have called the old one so.
-    const std::string wanted = is_unclear ? "home/" : "home/" + fs::path(now).filename().native() + ": new";
-    EXPECT_THAT(home, ElementsAre(wanted));
+    if (!is_unclear) wanted = {"home/" + fs::path(now).filename().native() + ": new"};
+    EXPECT_EQ(home, wanted);
   }
 }
 
