@@ -82,6 +82,7 @@ bool will_be_there(const Decision& decision, const std::string& folder) {
 // Whatever it is called by now, and wherever it lies: its birth tells.
 bool was_made_by_run(const FileLines& lines, const fs::path& folder) {
   constexpr std::chrono::seconds kUntilItIsMade{10};  // The row that needs it is written before.
+  if (const auto known = lines.folder_with(identity_of(folder).value_or(""))) return lines.was_made(*known);
   const auto birth = folder_birth(folder);
   if (!birth) return false;
   const std::string earliest = time_text(*birth - kUntilItIsMade), latest = time_text(*birth + kBirthTick);
