@@ -1103,8 +1103,9 @@ std::set<std::string> names_before_copy(std::string_view name, std::string_view 
     names.emplace(first);
     if (extension != own.npos) names.insert(std::string(first) + std::string(own.substr(extension)));
   }
-  // "taxes.txt.~2~", "Backup of taxes.txt". But "notes on taxes" are no copy of "notes".
-  if (extension != own.npos && name.find(own) != name.npos) names.emplace(own);
+  // "taxes.txt.~2~". But people themselves put words before a name: "my taxes.txt".
+  const bool goes_on = extension != own.npos && name.starts_with(own);
+  if (goes_on || name == "Backup of " + std::string(own)) names.emplace(own);
   return names;
 }
 

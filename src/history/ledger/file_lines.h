@@ -343,9 +343,8 @@ class FileLines {
   std::set<std::string, std::less<>> old_names_;  // Of these, wherever runs had met them.
   std::map<std::string, LostFolder> lost_folders_;
   std::set<std::string, std::less<>> gone_;  // Folders that undos have removed, by their identities.
-  std::map<std::string, uint32_t, std::less<>>
-      private_;                 // The rights of those that only their owner may open.
-  ByText<Item> known_folders_;  // Until a folder moves.
+  std::map<std::string, uint32_t, std::less<>> private_;  // Rights that let nobody else in, by the same.
+  ByText<Item> known_folders_;                            // Until a folder moves.
 };
 
 // "report (restored).pdf", then "report (restored 2).pdf": for what comes back to a taken place.

@@ -785,6 +785,18 @@ TEST_F(UndoSessionTest, ASavedFileGoesHomeThoughThePersonHasRenamedOrDraggedItSi
   }
 }
 
+TEST_F(UndoSessionTest, APersonWhoRenamesAFileAndMakesAnotherHasSavedNothing) {
+  for (const char* name : {"2023 scan.pdf", "my scan.pdf", "scan 1.pdf", "scan of taxes.pdf"}) {
+    begin_anew();
+    put("scan.pdf", "one");
+    const std::string session = sort({{"scan.pdf", "x/scan.pdf"}});
+    move_by_hand("x/scan.pdf", std::string("x/") + name);
+    put("x/scan.pdf", "two");
+    undo(session);
+    EXPECT_THAT(tree(), UnorderedElementsAre(std::string(name) + ": one", "x/scan.pdf: two"));
+  }
+}
+
 // Such a name tells nothing of a file that had it before.
 TEST_F(UndoSessionTest, AFileThatIsCalledLikeACopyGoesHomeItself) {
   put("notes.txt.bak", "old");
