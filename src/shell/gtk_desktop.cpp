@@ -195,7 +195,7 @@ void GtkDesktop::quit_by_hand() {
 void GtkDesktop::quit(int code) {
   on_drawing_thread([this, code] {
     exit_code_ = code;
-    gtk_main_quit();
+    windows_.at("main")->page().leave(gtk_main_quit);
   });
 }
 

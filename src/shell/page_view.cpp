@@ -29,6 +29,9 @@ constexpr unsigned kPatience = 15'000;  // ms
 // Messages reach the page as the argument of this one function, never as script text.
 constexpr const char* kReceive = "window.quorvaReceive?.(messages)";
 constexpr size_t kBatchSize = 1 << 20;  // Bytes; a single message may be longer.
+// WebKit doesn't tell a page that the program ends.
+constexpr const char* kLeave = "dispatchEvent(new Event('pagehide'))";
+constexpr unsigned kLongestLeave = 1'000;  // ms, for a page that hangs.
 constexpr const char* kBackground =
     "return getComputedStyle(document.documentElement).getPropertyValue('--bg-content').trim()";
 
@@ -261,6 +264,17 @@ void PageView::look_at_theme() {
   };
   webkit_web_view_call_async_javascript_function(view_, kBackground, -1, nullptr, nullptr, nullptr, nullptr,
                                                  take, this);
+}
+
+void PageView::leave(std::function<void()> left) {
+  left_ = std::move(left);
+  static constexpr auto end = [](gpointer self) {
+    if (const auto left = std::exchange(static_cast<PageView*>(self)->left_, nullptr)) left();
+  };
+  g_timeout_add_once(kLongestLeave, end, this);
+  auto stored = [](GObject*, GAsyncResult*, gpointer self) { end(self); };
+  webkit_web_view_call_async_javascript_function(view_, kLeave, -1, nullptr, nullptr, nullptr, nullptr,
+                                                 stored, this);
 }
 
 // The answer is a message like any other. The web view's own replies would need script values in this

@@ -30,6 +30,7 @@ class PageView {
   void send(std::string message);                            // JSON. The page gets messages in this order.
   const GdkRGBA& background() const { return background_; }  // As the theme had it at the last look.
   void look_at_theme();                                      // Ends with `loaded`.
+  void leave(std::function<void()> left);  // The page first stores what it has yet to store.
   void set_canvas(const GdkRGBA& color) { webkit_web_view_set_background_color(view_, &color); }
 
  private:
@@ -42,6 +43,7 @@ class PageView {
   WebKitWebView* view_;
   PageCall call_;
   std::function<void()> loaded_;
+  std::function<void()> left_;
   std::string coming_;     // The address that was opened last, until its page calls the core.
   unsigned patience_ = 0;  // ms
   unsigned patience_timer_ = 0;

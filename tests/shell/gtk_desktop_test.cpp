@@ -108,7 +108,10 @@ class Screen {
       });
       table.open();
       ready.set_value();
-      desktop_->run(table);
+      while (true) {
+        desktop_->run(table);
+        note("the program ends");
+      }
     }).detach();
     ready.get_future().get();
   }
@@ -230,6 +233,30 @@ TEST(GtkDesktopTest, APageWhoseProcessDiesIsLoadedAgain) {
   EXPECT_EQ(screen.next(), "here");
   kill_processes(kPageProcess);
   EXPECT_EQ(screen.next(), "here");
+}
+
+// What a page stores a moment later was lost with it.
+TEST(GtkDesktopTest, APageIsLeftBeforeTheProgramEnds) {
+  Screen& screen = Screen::get();
+  screen.open("main", "/stores", R"(<script>
+    addEventListener("pagehide", () => tell("stored"), { once: true });
+    tell("here");
+  </script>)");
+  EXPECT_EQ(screen.next(), "here");
+  screen.desktop().quit(0);
+  EXPECT_EQ(screen.next(), "stored");
+  EXPECT_EQ(screen.next(), "the program ends");
+}
+
+TEST(GtkDesktopTest, TheProgramEndsAlthoughAPageHangs) {
+  Screen& screen = Screen::get();
+  screen.open("main", "/hangs", R"(<script>
+    tell("here").then(() => { while (true); });
+  </script>)");
+  EXPECT_EQ(screen.next(), "here");
+  screen.desktop().quit(0);
+  EXPECT_EQ(screen.next(), "the program ends");
+  kill_processes(kPageProcess);
 }
 
 // As on a computer that is so busy that WebKit gives up. The window stayed empty.
