@@ -33,6 +33,7 @@ export class Conversations {
       ({ conversations: this.#everyones, activeId: this.#activeId } = readStored(this.#stored));
       for (const conversation of this.#everyones) tellCutOff(conversation);
       this.#canWrite = true;
+      this.changed(); // Also at the next start it is known when this one was.
     } catch (failure) {
       console.warn("[chat-home] the stored conversations cannot be read:", failure);
     }

@@ -175,11 +175,13 @@ function repair(block: ChatBlock, storedAt: number) {
   if (card) {
     card.rebuilding = false;
     for (const option of card.options) option.busy = false;
-    if (card.status === "ready") Object.assign(card, { status: "stale", wasReadyAt: storedAt });
+    if (card.status === "ready")
+      Object.assign(card, { status: "stale", wasReadyAt: storedAt, restartedAt: Date.now() });
     if (card.status === "applying")
       Object.assign(card, {
         status: "failed",
         mayHaveMoved: true,
+        restartedAt: Date.now(),
         error: t("chatHome.engine.restart.applyInterrupted"),
       });
     if (card.status === "undoing")

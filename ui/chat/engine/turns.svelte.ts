@@ -49,6 +49,7 @@ export class Turns {
     turn.end();
     this.running = this.running.filter((other) => other !== turn);
     this.noteAnswering(conversation);
+    if (!turn.isInstant) this.conversations.flush(); // A kill may follow.
     if (options.intent) {
       analytics.trackChatHomeFlowFinished({
         intent: options.intent,

@@ -1,11 +1,12 @@
 // What a chat offers to undo can also be put back in Activity, from a notice, or by the undo of an older sort. Then
 // its cards must not go on saying that everything is in its new place, nor its list offer that again. Nor must they
-// miss what came home after their undo. Of a plan that ended with the program only Activity knows what has moved: its
-// card takes that over, and can be undone as any other.
+// miss what came home after their undo. When the program ended before the end of a plan was stored, only Activity
+// knows what has moved: its card takes that over, and can be undone as any other.
 import type { HistoryEntry } from "../../generated/commands";
-import { cardOf, statusOfList, type Back, type ChatBlock, type Folder } from "../model/blocks";
+import { kDefaultPrompt } from "../../plan/sortPrompt";
+import { cardOf, planKindOf, statusOfList, type Back, type ChatBlock } from "../model/blocks";
 import { blocksOf } from "../model/conversation";
-import { endOf, readSessions, timeOf } from "../model/sessions";
+import { endOf, readSessions, sessionKind, timeOf } from "../model/sessions";
 import type { Conversations } from "./conversations.svelte";
 
 const isPartlyUndone = ({ status, undoneLeft }: Back & { status: string }) =>
@@ -25,18 +26,31 @@ const hasEntry = (card: Card) =>
 
 const isCutOff = ({ status, mayHaveMoved, begunAt, wasReadyAt }: Card) =>
   status === "failed" ? mayHaveMoved && begunAt : status === "stale" && wasReadyAt;
-const endOfWaiting = ({ begunAt, wasReadyAt }: Card) => begunAt ?? wasReadyAt ?? 0;
+const endOfWaiting = ({ status, begunAt, wasReadyAt }: Card) =>
+  (status === "failed" ? begunAt : wasReadyAt) ?? 0;
+
+// A run of the folder, from before the restart.
+function canBeRunOf(card: Card, session: HistoryEntry): boolean {
+  const { folder, restartedAt = 0, request, status } = card;
+  const [begunAt, kind] = [timeOf(session.createdAt), sessionKind(session)];
+  if (session.folderPath !== folder?.path || kind === "undo" || kind === "rule") return false;
+  if (begunAt < endOfWaiting(card) || begunAt > restartedAt) return false;
+  if (status === "failed") return true;
+  // It isn't known that "Apply" was pressed, and other pages sort that folder, too.
+  const own = "tree" in card ? planKindOf(card) : "rename";
+  const wish = request.instruction || (own === "sort" ? kDefaultPrompt : "");
+  if (!wish) return kind === (own === "setAside" ? "moves" : own);
+  return Boolean(session.prompt?.includes(wish.split("\n")[0]!)); // Later lines are changes of the plan.
+}
 
 export async function markUndone(conversations: Conversations) {
   const blocks = conversations.all.flatMap((conversation) => [...blocksOf(conversation)]);
-  const cards = blocks
-    .map(cardOf)
-    .filter((card) => card !== undefined)
-    .filter((card) => isCutOff(card) || hasEntry(card));
+  const all = blocks.map(cardOf).filter((card) => card !== undefined);
+  const cards = all.filter((card) => isCutOff(card) || hasEntry(card));
   if (cards.length === 0 && !blocks.some((block) => openItems(block).length > 0)) return;
   const sessions = new Map((await readSessions(100)).map((session) => [session.id, session]));
 
-  if (takeOverCutOff(cards, [...sessions.values()])) conversations.changed();
+  if (takeOverCutOff(all, [...sessions.values()])) conversations.changed();
   for (const card of cards)
     if (hasEntry(card) && mark(card, sessions.get(card.applied!.sessionId))) conversations.changed();
   for (const block of blocks) {
@@ -55,19 +69,11 @@ function takeOverCutOff(cards: Card[], sessions: HistoryEntry[]): boolean {
     .filter(isCutOff)
     .sort((a, b) => endOfWaiting(b) - endOfWaiting(a))
     .filter((card) => {
-      const folder: Folder | undefined = card.folder;
-      const session = sessions.findLast(
-        (session) =>
-          session.wasCutOff &&
-          session.folderPath === folder?.path &&
-          timeOf(session.createdAt) >= endOfWaiting(card) &&
-          (card.status === "failed" || session.prompt?.includes(card.request.instruction)) &&
-          !taken.has(session.id),
-      );
+      const session = sessions.findLast((session) => canBeRunOf(card, session) && !taken.has(session.id));
       if (!session) return false;
       taken.add(session.id);
       const { id: sessionId, fileCount, duplicatesSetAside, onlyRenamed } = session;
-      const count = fileCount - duplicatesSetAside;
+      const count = fileCount - ("duplicates" in card.request ? 0 : duplicatesSetAside);
       const applied = { sessionId, at: endOf(session), failed: 0, filesMoved: onlyRenamed ? 0 : count };
       Object.assign(card, { status: "applied", applied: { ...applied, renamed: onlyRenamed ? count : 0 } });
       delete card.mayHaveMoved;

@@ -82,6 +82,7 @@ export interface CardState extends Back {
   replaced?: boolean;
   begunAt?: number; // When "Apply" was pressed.
   wasReadyAt?: number; // When the program ended. It may have died just after "Apply".
+  restartedAt?: number; // When the program began anew after that. Its run, if there was one, is older.
   mayHaveMoved?: boolean; // It ended midway: only Activity knows what moved.
   next?: string; // What else was wished. It is offered once this is applied.
 }

@@ -5,7 +5,7 @@ import { runAgent } from "../../../../ui/chat/agent/agent";
 import { kDefaultPrompt } from "../../../../ui/plan/sortPrompt";
 import { ChatHomeEngine } from "../../../../ui/chat/engine/engine.svelte";
 import { readStored } from "../../../../ui/chat/engine/storage";
-import type { PlanChange, SortingPlan } from "../../../../ui/generated/commands";
+import type { HistoryEntry, PlanChange, SortingPlan } from "../../../../ui/generated/commands";
 import type { Agent } from "../../../../ui/chat/model/agent";
 import {
   cardOf,
@@ -226,45 +226,82 @@ test("after a kill while files moved nobody is asked to send the message again",
   expect(start().said()).not.toContain("Quorva was closed");
 });
 
-test.each([true, false])(
-  "after a kill the card tells what has moved, also when %s that it was stored",
-  async (isStored) => {
-    let isMoving = false;
-    const { chat, last } = start({ apply_sort: () => ((isMoving = true), never()) });
-    await chat.send(kSort);
-    chat.flush();
-    const before = { ...localStorage };
-    const { instruction: prompt } = last("plan").plan.request;
-    void chat.act({ type: "plan.apply", blockId: last("plan").id });
-    await until(() => isMoving);
-    chat.flush();
-    if (!isStored) Object.assign(localStorage, before);
+test.each<[string, Partial<HistoryEntry>, RegExp]>([
+  ["was cut off", { wasCutOff: true, fileCount: 1 }, /some stayed.*Left where they are\s*1/s],
+  ["has ended", {}, /Your files are in their new folders/],
+  ["was put back", { status: "undone", opsRestored: 2 }, /is back where it was/],
+])(
+  "after a kill the card of a run that %s says so, also when nobody had stored its state",
+  async (_, end, words) => {
+    for (const isStored of [true, false]) {
+      localStorage.clear();
+      let isMoving = false;
+      const { chat, last } = start({ apply_sort: () => ((isMoving = true), never()) });
+      await chat.send(kSort);
+      chat.flush();
+      const before = { ...localStorage };
+      const { instruction: prompt } = last("plan").plan.request;
+      void chat.act({ type: "plan.apply", blockId: last("plan").id });
+      await until(() => isMoving);
+      chat.flush();
+      if (!isStored) Object.assign(localStorage, before);
+      await until(() => Date.now() > chat.active!.updatedAt); // Each change counts as a millisecond at least.
 
-    const createdAt = new Date().toISOString();
-    const counts = { fileCount: 1, duplicatesSetAside: 0, opsTotal: 1, opsRestored: 0 };
-    const session = {
-      id: "s1",
-      folderPath: folder,
-      prompt,
-      status: "completed",
-      createdAt,
-      wasCutOff: true,
-      ...counts,
-    };
-    const other = { ...session, id: "s0", wasCutOff: false };
-    const next = start({ get_sort_history: () => ({ sessions: [other, session] }) });
-    next.chat.open(chat.active!.id);
-    const card = () => next.last("plan").plan;
-    const sender = { isSending: false } as never;
-    const shown = () => render(PlanCard, { card: card(), blockId: "b", sender }).container.textContent;
-    await next.chat.markUndone();
-    expect(card()).toMatchObject({ status: "applied", applied: { sessionId: "s1", filesMoved: 1 } });
-    expect(shown()).toMatch(/some stayed.*Left where they are\s*1/s);
-    Object.assign(session, { status: "undone", opsRestored: 1 });
-    await next.chat.markUndone();
-    expect(shown()).toContain("is back where it was");
+      const createdAt = new Date().toISOString();
+      const counts = { fileCount: 2, duplicatesSetAside: 0, opsTotal: 2, opsRestored: 0 };
+      const session = {
+        id: "s1",
+        folderPath: folder,
+        prompt,
+        status: "completed",
+        createdAt,
+        ...counts,
+        ...end,
+      };
+      const undo = { ...session, id: "undo", sessionType: "undo" };
+      const next = start({ get_sort_history: () => ({ sessions: [undo, session] }) });
+      next.chat.open(chat.active!.id);
+      const card = () => next.last("plan").plan;
+      const sender = { isSending: false } as never;
+      const shown = () => render(PlanCard, { card: card(), blockId: "b", sender }).container.textContent;
+      await next.chat.markUndone();
+      expect(card().applied).toMatchObject({ sessionId: "s1", filesMoved: session.fileCount });
+      expect(shown()).toMatch(words);
+      Object.assign(session, { status: "undone", opsRestored: 2 });
+      await next.chat.markUndone();
+      expect(shown()).toContain("is back where it was");
+    }
   },
 );
+
+test.each<[string, (restart: number) => Partial<HistoryEntry>]>([
+  ["was sorted by another wish", () => ({ prompt: "by year" })],
+  ["was sorted after the restart", (restart) => ({ createdAt: new Date(restart + 60_000).toISOString() })],
+  ["a rule has filed into", () => ({ prompt: "Rule: Bills (on change)" })],
+])("a plan that nobody has applied stays so when its folder %s", async (_, change) => {
+  const { chat, last } = start();
+  await chat.startWithFolder({ path: folder, name: "Work" });
+  chat.flush();
+  await until(() => Date.now() > chat.active!.updatedAt);
+  const counts = { fileCount: 2, duplicatesSetAside: 0, opsTotal: 2, opsRestored: 0 };
+  const createdAt = new Date().toISOString();
+  const run = {
+    id: "s1",
+    folderPath: folder,
+    prompt: kDefaultPrompt,
+    status: "completed",
+    createdAt,
+    ...counts,
+  };
+  const sessions = [{ ...run, ...change(Date.now()) }];
+  const next = start({ get_sort_history: () => ({ sessions }) });
+  next.chat.open(chat.active!.id);
+  await next.chat.markUndone();
+  expect(next.last("plan").plan).toMatchObject({ planId: last("plan").plan.planId, status: "stale" });
+  Object.assign(sessions[0]!, run);
+  await next.chat.markUndone();
+  expect(next.last("plan").plan.applied?.sessionId).toBe("s1");
+});
 
 test.each<[Partial<CardState>, string, boolean]>([
   [{ status: "stale" }, "Nothing has moved yet", true],
