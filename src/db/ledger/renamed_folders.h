@@ -27,9 +27,9 @@ inline constexpr std::string_view kMet = "met ";
 inline constexpr std::string_view kMadeAgain = "made ";
 // Before that of one that an undo has removed, also in place of its name. So nobody looks for it.
 inline constexpr std::string_view kGone = "gone ";
-// Before that of one that only its owner may open, in place of its name. With its rights, in case that person
-// removes it once it is empty.
-inline constexpr std::string_view kPrivate = "private ";
+// Before that of one with other rights than most have, in place of its name, and with these: a person may
+// remove it once it is empty.
+inline constexpr std::string_view kRights = "rights ";
 // After the identity of one that was made, before that of the one that had been removed.
 inline constexpr std::string_view kInPlaceOf = " for ";
 // Before the time since which a run that went on has met that one there, or had made it. Each further one of

@@ -74,9 +74,9 @@ FileLines FileLines::read(const Connection& db, const FolderNames& names, const 
         lines.gone_.insert(met.substr(kGone.size()));
         continue;
       }
-      if (met.starts_with(kPrivate)) {
+      if (met.starts_with(kRights)) {
         if (const auto rights = parse_number<uint32_t>(text))
-          lines.private_.insert_or_assign(met.substr(kPrivate.size()), *rights);
+          lines.rights_.insert_or_assign(met.substr(kRights.size()), *rights);
         continue;
       }
       const std::string& folder = met == kSortedFolder ? session.folder : met;
@@ -885,9 +885,9 @@ std::vector<int> FileLines::standing_steps_of(const std::string& session) const 
   return standing;
 }
 
-std::optional<uint32_t> FileLines::private_rights(Item folder) const {
+std::optional<uint32_t> FileLines::own_rights(Item folder) const {
   const std::string* identity = last_identity(folder);
-  return identity ? value_at(private_, *identity) : std::nullopt;
+  return identity ? value_at(rights_, *identity) : std::nullopt;
 }
 
 std::string FileLines::folder_of(std::string_view id) const {

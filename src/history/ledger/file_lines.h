@@ -137,8 +137,8 @@ class FileLines {
   const std::string* last_identity(Item folder) const {
     return things_[folder].identity ? things_[folder].identity : things_[folder].last_identity;
   }
-  // That a folder had when a run met it. Nothing if others could open it, too.
-  std::optional<uint32_t> private_rights(Item folder) const;
+  // That a folder had when a run met it. Nothing for those that most have.
+  std::optional<uint32_t> own_rights(Item folder) const;
   std::string folder_of(std::string_view id) const;  // In which it has worked, as that lies today.
   // As it was called. Empty for none.
   const std::string& folder_then(std::string_view id) const { return session(id).folder; }
@@ -343,8 +343,8 @@ class FileLines {
   std::set<std::string, std::less<>> old_names_;  // Of these, wherever runs had met them.
   std::map<std::string, LostFolder> lost_folders_;
   std::set<std::string, std::less<>> gone_;  // Folders that undos have removed, by their identities.
-  std::map<std::string, uint32_t, std::less<>> private_;  // Rights that let nobody else in, by the same.
-  ByText<Item> known_folders_;                            // Until a folder moves.
+  std::map<std::string, uint32_t, std::less<>> rights_;  // Of folders, where these are unusual.
+  ByText<Item> known_folders_;                           // Until a folder moves.
 };
 
 // "report (restored).pdf", then "report (restored 2).pdf": for what comes back to a taken place.

@@ -497,8 +497,8 @@ void LedgerRun::meet_folders(const std::vector<fs::path>& files, RenamedFolders&
       if (!identity) continue;
       met.emplace(folder, note_of(kMet, *identity));
       const auto rights = rights_of(folder);
-      const bool is_private = rights && (*rights & 077) == 0;
-      if (is_private) met.emplace(std::string(kPrivate) + *identity, std::to_string(*rights));
+      const bool is_usual = rights == 0755 || rights == 0775;
+      if (rights && !is_usual) met.emplace(std::string(kRights) + *identity, std::to_string(*rights));
     }
   }
 }

@@ -532,7 +532,7 @@ std::optional<uint32_t> Finding::rights_of_own(Item folder) const {
     return is_back ? rights : std::nullopt;
   }
   const bool was_removed = folder < lines_.count_items() && things_.at(folder).is_gone;  // By the person.
-  return was_removed ? lines_.private_rights(folder) : std::nullopt;
+  return was_removed ? lines_.own_rights(folder) : std::nullopt;
 }
 
 std::optional<FileFacts> Finding::seen_at(Item item, const fs::path& path) const {

@@ -710,19 +710,20 @@ TEST_F(UndoSessionTest, TheCopyThatAnEditorKeepsNeverGoesHomeInPlaceOfTheFile) {
   }
 }
 
-TEST_F(UndoSessionTest, APrivateFolderComesBackPrivateThoughThePersonHadRemovedIt) {
-  for (const char* file : {"secret/a", "secret/in/b", "open/c"}) put(file, file);
+TEST_F(UndoSessionTest, AFolderComesBackWithItsRightsThoughThePersonHadRemovedIt) {
+  for (const char* file : {"secret/a", "secret/team/b", "open/c"}) put(file, file);
   const auto rights = [&](const char* each) { return fs::status(folder / each).permissions(); };
-  for (const char* each : {"secret", "secret/in"}) fs::permissions(folder / each, fs::perms(0700));
+  fs::permissions(folder / "secret", fs::perms(0700));
+  fs::permissions(folder / "secret/team", fs::perms(02750));
   const fs::perms open = rights("open");
-  const std::string first = sort({{"secret/a", "x/a"}}),
-                    second = sort({{"secret/in/b", "x/b"}, {"open/c", "x/c"}});
+  const std::string first = sort({{"secret/a", "x/a"}});
+  const std::string second = sort({{"secret/team/b", "x/b"}, {"open/c", "x/c"}});
   for (const char* each : {"secret", "open"}) fs::remove_all(folder / each);
   undo(second);
   undo(first);
-  EXPECT_THAT(tree(), ElementsAre("open/c: open/c", "secret/a: secret/a", "secret/in/b: secret/in/b"));
+  EXPECT_THAT(tree(), ElementsAre("open/c: open/c", "secret/a: secret/a", "secret/team/b: secret/team/b"));
   EXPECT_EQ(rights("secret"), fs::perms(0700));
-  EXPECT_EQ(rights("secret/in"), fs::perms(0700));
+  EXPECT_EQ(rights("secret/team"), fs::perms(02750));
   EXPECT_EQ(rights("open"), open);
 }
 
