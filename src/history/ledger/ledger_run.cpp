@@ -590,8 +590,9 @@ uint32_t LedgerRun::remove_left_folders(const std::vector<fs::path>& folders) {
 }
 
 void LedgerRun::make_folder_again(const fs::path& folder, std::optional<uint32_t> rights,
-                                  const std::string* before) {
+                                  const std::string* before, std::optional<uint32_t> had_rights) {
   if (before) before_.insert_or_assign(folder, *before);
+  if (had_rights) had_rights_.insert_or_assign(folder, *had_rights);
   if (!rights || is_drive_away(db_, folder)) return;
   // Twice, because the move of a file that belongs there would make it without its rights.
   if (!make_folder(folder, rights)) return;
@@ -615,7 +616,9 @@ std::error_code LedgerRun::make_folder(const fs::path& folder, std::optional<uin
       record_created_folders(db_, id_, {missing});
       recorded_folders_.insert(missing);
     }
-    const bool is_made = mkdir(missing.c_str(), is_again ? *rights : 0777) == 0;
+    const auto had = is_again ? had_rights_.end() : had_rights_.find(missing);
+    const uint32_t new_rights = is_again ? *rights : had == had_rights_.end() ? 0777 : had->second | S_IRWXU;
+    const bool is_made = mkdir(missing.c_str(), new_rights) == 0;
     const std::error_code error = is_made ? std::error_code() : last_error();
     const auto there = is_made ? std::nullopt : file_facts(missing);
     // A server can make it and fail to say so.

@@ -146,9 +146,10 @@ class LedgerRun {
   // Folders of the person go when the run has left them empty. Answers how many went. Their undo first makes
   // them again with the rights that they had.
   uint32_t remove_left_folders(const std::vector<std::filesystem::path>& folders);
-  // Without rights it is made for what goes into it. `before` is the identity that it had, if that is known.
+  // Without `rights` it is made for what goes into it, and lets nobody in who couldn't open it before.
+  // `before` is the identity that it had, if that is known.
   void make_folder_again(const std::filesystem::path& folder, std::optional<uint32_t> rights,
-                         const std::string* before);
+                         const std::string* before, std::optional<uint32_t> had_rights = {});
   // Whoever has looked for them tells by their paths where they are, before anything moves out of them.
   void know_folders(const RenamedFolders& identities);
   void note_gone(const std::string& identity);  // Of a folder that it has removed.
@@ -218,9 +219,10 @@ class LedgerRun {
   std::unordered_map<std::string, std::optional<std::string>> beside_;  // Samples, by the folders around.
   std::unordered_set<std::string> recorded_folders_;
   std::unordered_set<std::string> met_folders_;
-  RenamedFolders known_folders_;                   // Noted with the next rows.
-  RenamedFolders before_;                          // Those in whose places the next ones are made.
-  RenamedFolders made_again_;                      // Or for the first time, and notes of removed ones.
+  RenamedFolders known_folders_;                          // Noted with the next rows.
+  RenamedFolders before_;                                 // Those in whose places the next ones are made.
+  std::unordered_map<std::string, uint32_t> had_rights_;  // The same.
+  RenamedFolders made_again_;                             // Or for the first time, and notes of removed ones.
   std::unordered_set<std::string> ready_folders_;  // Seen or made by this run, so not looked at each time.
   std::vector<std::filesystem::path> created_folders_;
 };

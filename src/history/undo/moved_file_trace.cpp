@@ -423,20 +423,23 @@ TraceOutcome search_everywhere(Database& db, UndoContext& context, int step, con
   return {is_near ? Kind::kFound : Kind::kOutside, *found};
 }
 
+// By their sizes. Thousands of edited files may lie in one folder.
+const std::multimap<int64_t, fs::path>& files_in(UndoContext& context, const fs::path& folder) {
+  const auto [known, is_new] = context.files_by_size.try_emplace(folder);
+  std::error_code error;
+  for (auto entry = is_new ? fs::directory_iterator(folder, error) : fs::directory_iterator();
+       !error && entry != fs::directory_iterator(); entry.increment(error)) {
+    const auto facts = file_facts(entry->path());
+    if (facts && facts->kind == FileKind::kFile) known->second.emplace(facts->size, entry->path());
+  }
+  return known->second;
+}
+
 // Under another name in the same folder. Then what has the file's name is another one.
 std::optional<fs::path> find_beside(UndoContext& context, const FileLines::Step& last,
                                     const fs::path& place) {
   if (last.size.value_or(0) == 0) return std::nullopt;  // Empty files are all alike.
-  const fs::path folder = place.parent_path();
-  const auto [known, is_new] = context.files_by_size.try_emplace(folder);
-  if (is_new) {  // Thousands of edited files may lie in one folder.
-    std::error_code error;
-    for (const auto& entry : fs::directory_iterator(folder, error)) {
-      const auto facts = file_facts(entry.path());
-      if (facts && facts->kind == FileKind::kFile) known->second.emplace(facts->size, entry.path());
-    }
-  }
-  const auto [first, end] = known->second.equal_range(*last.size);
+  const auto [first, end] = files_in(context, place.parent_path()).equal_range(*last.size);
   for (auto file = first; file != end; ++file) {
     const fs::path& path = file->second;
     if (path != place && is_content_of(last, content_of(context, path)) &&
@@ -520,6 +523,24 @@ std::optional<fs::path> find_own_name(const UndoContext& context, FileLines::Ite
   return nearest == names.end() ? std::nullopt : std::optional(*nearest);
 }
 
+// A person may have kept `equal` as a copy and gone on with the file itself, which an editor has saved anew
+// since.
+bool may_be_older_copy(UndoContext& context, FileLines::Item file, const fs::path& equal) {
+  const FileLines& lines = *context.lines;
+  const auto copy = own_file_details(equal);
+  if (!lines.identity(file) || !copy || !copy->created) return false;
+  const fs::path place = lines.target(lines.last_step(file));
+  const auto may_be_it = [&](const fs::path& other) {
+    if (other == equal || other.extension() != place.extension()) return false;
+    const auto details = own_file_details(other);
+    const auto identity = details ? identity_of(other, *details) : std::nullopt;
+    return identity && details->created >= copy->created && !lines.file_with(*identity);
+  };
+  const auto& called_so = context.locator.files_named(place.filename());
+  if (equal.filename() != place.filename() && std::ranges::any_of(called_so, may_be_it)) return true;
+  return std::ranges::any_of(files_in(context, place.parent_path()) | std::views::values, may_be_it);
+}
+
 // What an editor has saved while it kept the old file as a copy, or what a person has. Without a place nobody
 // can tell which it is.
 struct SavedFile {
@@ -538,38 +559,52 @@ std::optional<SavedFile> find_saved_file(UndoContext& context, const fs::path& c
   for (const int step : lines.steps_of(own.item)) {
     if (step > last) folders.insert(fs::path(lines.home(step)).parent_path());
   }
+  const auto facts = file_facts(copy);
+  if (!facts) return std::nullopt;
+  const std::vector<int>& steps = lines.steps_of(own.item);
+  const auto next = std::ranges::upper_bound(steps, last);
+  const bool is_time_known = next == steps.end();  // Else the time is that of a later move.
+  const WallTime moved_on =
+      is_time_known ? WallTime() : parse_time(lines.at(*next).created_at).value_or(WallTime());
+  const std::string before = is_time_known ? time_text(facts->changed - kBirthTick) : own.created_at,
+                    after =
+                        time_text(is_time_known ? facts->changed + kWhileSaving : moved_on + 2 * kBirthTick);
+  const auto was_made_then = [&](const std::string& identity) {
+    return !was_born_before(identity, before) && was_born_before(identity, after);
+  };
   for (const fs::path& folder : folders) {
     for (const std::string& saved : names) {
-      if (const auto identity = identity_at(lines, folder / saved, last))
-        return SavedFile{folder / saved, *identity};
+      const auto identity = identity_at(lines, folder / saved, last);
+      // A person may have had another one of that name there before, or give it that name.
+      const bool is_it =
+          identity && (saved == FileLines::name_in(own.to) ? !was_born_before(*identity, own.created_at)
+                                                           : was_made_then(*identity));
+      if (is_it) return SavedFile{folder / saved, *identity};
     }
   }
 
   // It was renamed or moved since. But it was made when the copy got its name, and no run knew it before.
-  const bool is_of_editor = kept.ends_with('~');  // People themselves call files ".old", but none so.
-  const auto facts = file_facts(copy);
-  if (!facts || !context.looks_far)
-    return is_of_editor ? std::optional<SavedFile>(SavedFile()) : std::nullopt;
-  const std::string before = time_text(facts->changed - kBirthTick),
-                    after = time_text(facts->changed + kWhileSaving);
+  const bool is_of_editor = kept.ends_with('~');  // People themselves call files ".old", but hardly so.
+  if (!context.looks_far) return is_of_editor ? std::optional(SavedFile()) : std::nullopt;
   context.locator.look_into(lines.folder_of(own.session), context.run);
   std::vector<SavedFile> called_so, made_then, both;
+  bool may_be_any = false;
   for (const auto& [identity, path] : context.locator.files_born_after(own.created_at)) {
     const auto item = lines.file_with(identity);
     const int first = item ? lines.steps_of(*item).front() : lines.count();
     const fs::path then = item ? fs::path(lines.at(first).from) : path;
     if (path == copy || first <= last || then.extension() != extension) continue;
     const SavedFile file{path, identity};
-    const bool is_called_so = names.contains(then.filename());
-    const bool was_made_then = !was_born_before(identity, before) && was_born_before(identity, after);
+    const bool is_later = !was_born_before(identity, before), is_called_so = names.contains(then.filename());
     if (is_called_so) called_so.push_back(file);
-    if (was_made_then) made_then.push_back(file);
-    if (is_called_so && was_made_then) both.push_back(file);
+    if (was_made_then(identity)) made_then.push_back(file);
+    if (is_called_so && was_made_then(identity)) both.push_back(file);
+    may_be_any |= is_later && is_of_editor;  // It may have been saved once more.
   }
   if (both.size() == 1) return both.front();
-  if (is_of_editor && made_then.size() == 1) return made_then.front();
+  if (is_of_editor && is_time_known && made_then.size() == 1) return made_then.front();
   if (is_of_editor && made_then.empty() && called_so.size() == 1) return called_so.front();
-  if (is_of_editor || !called_so.empty() || !made_then.empty()) return SavedFile();
+  if (may_be_any || !called_so.empty() || !made_then.empty()) return SavedFile();
   return std::nullopt;
 }
 
@@ -706,13 +741,18 @@ TraceOutcome find_moved_file(Database& db, UndoContext& context, int step) {
   }
   if (is_known_by_content && now && knows_what_was_set_aside(db, context)) {  // Or given it another name.
     const auto beside = find_beside(context, last, *now);
-    if (beside && may_be_it(context, last, *beside, {})) return {Kind::kFound, *beside};
+    if (beside && may_be_it(context, last, *beside, {}) && !may_be_older_copy(context, item, *beside))
+      return {Kind::kFound, *beside};
   }
   const TraceOutcome found = search_everywhere(db, context, step, [&](const auto& within, const auto& near) {
     return search_by_content(context, step, within, near);
   });
-  if (found.kind != Kind::kNotFound) return found_at(found.path, found.kind);
-  return {Kind::kNotFound, now.value_or("")};
+  if (found.kind != Kind::kNotFound && !may_be_older_copy(context, item, found.path))
+    return found_at(found.path, found.kind);
+  // The person has taken home what an editor had saved anew.
+  const bool was_saved = identity && context.looks_far && is_there(home, false) &&
+                         !is_known_other(context, item, home) && !was_beside_it(lines, own, home);
+  return {was_saved ? Kind::kAlreadyHome : Kind::kNotFound, was_saved ? home : now.value_or("")};
 }
 
 }  // namespace quorva

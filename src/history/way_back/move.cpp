@@ -209,7 +209,7 @@ void Moving::make_folder(const Change& change) {
   if (has_ended()) return;
   now_[change.item] = moved_[change.item] = change.place;
   ledger_.make_folder_again(planned_path(change.place), finding_.after().rights(change.item),
-                            finding_.last_identity(change.item));
+                            finding_.last_identity(change.item), finding_.rights_of_own(change.item));
 }
 
 // The system removes only empty ones. After a stop one may not lie where it was meant to be by now.

@@ -661,7 +661,7 @@ TEST_F(UndoSessionTest, TheFileThatAnEditorHasSavedAnewGoesHomeWithoutTheCopy) {
 
 // Whatever its person and later runs have done with the file and the copy, before and after it was saved.
 TEST_F(UndoSessionTest, TheCopyThatAnEditorKeepsNeverGoesHomeInPlaceOfTheFile) {
-  constexpr int kAll = 3 * 2 * 4 * 4 * 3 * 2;
+  constexpr int kAll = 3 * 2 * 4 * 5 * 3 * 2;
   const auto has_older_copy = [](int i) { return i >= kAll / 2; };
   const std::array copies = {".txt~", ".txt.bak", ".bak"};
   for (int i = 0; i < kAll; ++i) {
@@ -672,7 +672,7 @@ TEST_F(UndoSessionTest, TheCopyThatAnEditorKeepsNeverGoesHomeInPlaceOfTheFile) {
   fs::rename(folder / "all", sandbox_ / "all");
   std::this_thread::sleep_for(3 * kBirthTick);
   for (int i = 0; i < kAll; ++i) {
-    const int copy = i % 3, first_name = i / 3 % 2, then = i / 6 % 4, later = i / 24 % 4, order = i / 96 % 3;
+    const int copy = i % 3, first_name = i / 3 % 2, then = i / 6 % 4, later = i / 24 % 5, order = i / 120 % 3;
     SCOPED_TRACE(testing::Message() << i << " copy " << copy << " first name " << first_name << " then "
                                     << then << " later " << later << " order " << order);
     begin_anew();
@@ -692,7 +692,9 @@ TEST_F(UndoSessionTest, TheCopyThatAnEditorKeepsNeverGoesHomeInPlaceOfTheFile) {
     const std::string now = (then < 2 ? around : "desk/") + (is_renamed ? "report" : name) + ".txt";
     if (then > 0) move_by_hand(around + name + ".txt", now);
     if (later == 2) runs.push_back(sort({{now, "z/" + fs::path(now).filename().native()}}));
-    if (later == 3) runs.push_back(sort({{"x/" + kept, "z/" + kept}}));
+    if (later >= 3) all = {{"x/" + kept, "z/" + kept}};
+    if (later == 4) all.emplace_back(now, "z/" + fs::path(now).filename().native());
+    if (later >= 3) runs.push_back(sort(all));
     if (order == 1) std::ranges::reverse(runs);
     for (const std::string& run : runs) {
       if (order < 2 && get_session_status(db, run) != "undone") undo(run);
@@ -704,7 +706,8 @@ TEST_F(UndoSessionTest, TheCopyThatAnEditorKeepsNeverGoesHomeInPlaceOfTheFile) {
       const bool is_older = has_older_copy(i) && file.starts_with("home/" + older + ": old");
       return !file.starts_with("home/") || file == "home/" || is_older;
     });
-    const bool is_unclear = copy > 0 && is_renamed && later != 1;  // A person may have called the old one so.
+    // A person may have called the old one so, or the copy has another time since.
+    const bool is_unclear = is_renamed && later != 1 && (copy > 0 || later >= 3);
     if (!is_unclear) wanted = {"home/" + fs::path(now).filename().native() + ": new"};
     EXPECT_EQ(home, wanted);
   }
@@ -725,6 +728,29 @@ TEST_F(UndoSessionTest, AFolderComesBackWithItsRightsThoughThePersonHadRemovedIt
   EXPECT_EQ(rights("secret"), fs::perms(0700));
   EXPECT_EQ(rights("secret/team"), fs::perms(02750));
   EXPECT_EQ(rights("open"), open);
+}
+
+TEST_F(UndoSessionTest, ACopyThatThePersonHasKeptDoesNotGoHomeInPlaceOfTheSavedFile) {
+  for (const char* copy : {"x/old notes.txt", "desk/notes.txt", "desk/old notes.txt"}) {
+    for (const std::string then : {"x/notes.txt", "x/report.txt", "mine/notes.txt", "notes.txt"}) {
+      const bool may_be_either =
+          fs::path(copy).filename() == fs::path(then).filename() && then != "x/notes.txt";
+      if (may_be_either) continue;
+      SCOPED_TRACE(copy + (" " + then));
+      begin_anew();
+      for (const char* file : {"notes.txt", "desk/other.txt"}) put(file, file);
+      std::this_thread::sleep_for(3 * kBirthTick);
+      const std::string session = sort({{"notes.txt", "x/notes.txt"}});
+      fs::copy(folder / "x/notes.txt", folder / copy);
+      fs::rename(sandbox_.write("saved", "new"), folder / "x/notes.txt");
+      if (then != "x/notes.txt") move_by_hand("x/notes.txt", then);
+      undo(session);
+      EXPECT_EQ(sandbox_.read((folder / copy).native()), "notes.txt");
+      const bool is_home = then == "x/notes.txt" || then == "notes.txt";
+      EXPECT_EQ(sandbox_.read((folder / (is_home ? "notes.txt" : then)).native()), "new");
+      EXPECT_EQ(get_session_status(db, session) == "undone", is_home);
+    }
+  }
 }
 
 TEST_F(UndoSessionTest, ASavedFileGoesHomeFromWhereThePersonHasPutIt) {
@@ -787,14 +813,28 @@ TEST_F(UndoSessionTest, ASavedFileGoesHomeThoughThePersonHasRenamedOrDraggedItSi
 }
 
 TEST_F(UndoSessionTest, APersonWhoRenamesAFileAndMakesAnotherHasSavedNothing) {
-  for (const char* name : {"2023 scan.pdf", "my scan.pdf", "scan 1.pdf", "scan of taxes.pdf"}) {
+  for (const std::string name : {"2023 scan.pdf", "my scan.pdf", "scan 1.pdf", "scan of taxes.pdf"}) {
+    for (const char* other : {"x/scan.pdf", "mine/scan.pdf", "mine/other.pdf"}) {
+      begin_anew();
+      put("scan.pdf", "one");
+      const std::string session = sort({{"scan.pdf", "x/scan.pdf"}});
+      move_by_hand("x/scan.pdf", "x/" + name);
+      put(other, "two");
+      undo(session);
+      EXPECT_THAT(tree(), testing::IsSupersetOf({name + ": one", std::string(other) + ": two"}));
+    }
+  }
+}
+
+TEST_F(UndoSessionTest, AFileThatItsPersonCallsLikeACopyGoesHomeWhereNothingWasSaved) {
+  for (const std::string name : {"tax.txt~", "tax.txt.bak", "tax.old"}) {
     begin_anew();
-    put("scan.pdf", "one");
-    const std::string session = sort({{"scan.pdf", "x/scan.pdf"}});
-    move_by_hand("x/scan.pdf", std::string("x/") + name);
-    put("x/scan.pdf", "two");
+    for (const char* file : {"tax 2024.txt", "x/tax.txt"}) put(file, file);
+    std::this_thread::sleep_for(3 * kBirthTick);
+    const std::string session = sort({{"tax 2024.txt", "x/tax 2024.txt"}});
+    move_by_hand("x/tax 2024.txt", "x/" + name);
     undo(session);
-    EXPECT_THAT(tree(), UnorderedElementsAre(std::string(name) + ": one", "x/scan.pdf: two"));
+    EXPECT_THAT(tree(), UnorderedElementsAre(name + ": tax 2024.txt", "x/tax.txt: x/tax.txt"));
   }
 }
 
