@@ -72,10 +72,15 @@ const errands: [string, Errand][] = [
   ["uploads to Clio are archived", uploading],
 ];
 
-describe.for(Object.entries(rounds))("%s", ([, round]) => {
-  test.for(errands)("%s", async ([, errand]) => {
+// These move a file between a folder and the one around it, where no real disk ends.
+const withinOneVolume = ["an undo takes a file out of a folder of its own name"];
+
+describe.for(Object.entries(rounds))("%s", ([, each]) => {
+  test.for(errands)("%s", async ([name, errand]) => {
+    const kind = { ...each.kind, ...(withinOneVolume.includes(name) && { hasTwoVolumes: false }) };
+    const round = { ...each, kind };
     const undisturbed = await play(errand, { step: 0 }, round);
-    const mayMoveFolders = !round.kind?.hasTwoVolumes;
+    const mayMoveFolders = !kind.hasTwoVolumes;
     if (mayMoveFolders) expect(undisturbed.saysDone).toBe(true);
     if (!mayMoveFolders && !undisturbed.saysDone && undisturbed.steps === 0) return; // Nothing to undo.
     expect(undisturbed.steps).toBeGreaterThan(0);
