@@ -191,7 +191,8 @@ LedgerRun::LedgerRun(Database& db, const Entry& entry)
   is_part_ = entry.is_part;
   if (!entry.continues) return;
   since_ = stored_now();
-  last_moved_ = last_operation_of(db, id_).value_or("");
+  const auto told = bookmark_.read();
+  last_moved_ = told ? told->row : last_operation_of(db, id_).value_or("");
 }
 
 LedgerRun::Kind LedgerRun::open_entry(Database& db, const Entry& entry) {
@@ -210,8 +211,10 @@ LedgerRun::Kind LedgerRun::open_entry(Database& db, const Entry& entry) {
     const auto status = get_session_status(open, entry.id);
     if (!status) throw Error(kNoEntryToContinue);
     if (status == "in_progress" && !entry.is_part) throw Error(kEntryInUse);
-    if (const auto last = last_operation_of(open, entry.id))  // After a kill the disk may not tell so.
-      Bookmark(open, entry.id).put(*last, Bookmark::Move::kIsDone);
+    Bookmark bookmark(open, entry.id);
+    const bool is_told = status == "in_progress" && bookmark.read();  // By a part that couldn't be closed.
+    if (const auto last = last_operation_of(open, entry.id); last && !is_told)
+      bookmark.put(*last, Bookmark::Move::kIsDone);  // After a kill the disk may not tell so.
     reopen_undone_session(open, entry.id);
     reopen_completed_session(open, entry.id);
     if (entry.prompt) give_merge_a_prompt(open, entry.id, *entry.prompt);

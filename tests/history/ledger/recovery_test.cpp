@@ -342,6 +342,27 @@ TEST_F(RecoveryTest, WhatCouldNotMoveDoesNotCountAsMovedAfterAKill) {
   }
 }
 
+// The disk may fail for good between two parts of a run.
+TEST_F(RecoveryTest, WhatCouldNotMoveDoesNotCountAsMovedThoughItsRunWentOn) {
+  for (const char* file : {"a", "b"}) put(file, file);
+  const auto fail_for_good = [&] {
+    Connection(db).batch(
+        "CREATE TRIGGER rows BEFORE DELETE ON file_operations BEGIN SELECT RAISE(ABORT, 'failed'); END;"
+        "CREATE TRIGGER entry BEFORE UPDATE ON sort_sessions BEGIN SELECT RAISE(ABORT, 'failed'); END");
+    return false;
+  };
+  LedgerRun::Entry entry{.id = "s", .folder = folder, .prompt = {}, .is_part = true};
+  LedgerRun(*db, entry)
+      .move_all({{.from = folder / "a", .to = folder / "x/a"},
+                 {.from = folder / "b", .to = folder / "x/b", .may_move = fail_for_good}},
+                {}, [](size_t, const LedgerMoveResult&) {});
+  entry.continues = true;
+  LedgerRun(*db, entry).close();
+  Connection(db).batch("DROP TRIGGER rows; DROP TRIGGER entry");
+  start_again();
+  EXPECT_THAT(rows("s"), ElementsAre("a -> x/a"));
+}
+
 TEST_F(RecoveryTest, ARunIsLookedAtAgainWhenItsDriveIsBack) {
   put("a", "a");
   put("b", "b");
