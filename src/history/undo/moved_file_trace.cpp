@@ -19,6 +19,7 @@
 #include "history/ledger/identity.h"
 #include "history/undo/copied_folders.h"
 #include "history/undo/gone_files.h"
+#include "history/undo/saved_files.h"
 #include "history/way_back/after_undo.h"
 #include "os/file_facts.h"
 
@@ -72,17 +73,6 @@ bool is_known_other(const UndoContext& context, FileLines::Item item, const fs::
   if (const auto given = context.given.find(path); given != context.given.end()) return given->second != item;
   const auto known = context.lines->file_with(identity_of(path).value_or(""));
   return known && *known != item;
-}
-
-// What lies there, or what a later run has taken from there: the ledger knows it only since.
-std::optional<std::string> identity_at(const FileLines& lines, const fs::path& place, int last) {
-  for (int step = last + 1; step < lines.count(); ++step) {
-    const FileLines::Item item = lines.at(step).item;
-    const bool is_first = lines.at(step).by == FileLines::By::kRun && lines.steps_of(item).front() == step;
-    if (is_first && lines.identity(item) && lines.home(step) == place) return *lines.identity(item);
-  }
-  const auto there = is_there(place, false) ? identity_behind(place) : std::nullopt;
-  return there && !lines.file_with(*there) ? there : std::nullopt;
 }
 
 // What holds the content of this file, and lies where another one with other content should be, is this one.
@@ -539,73 +529,6 @@ bool may_be_older_copy(UndoContext& context, FileLines::Item file, const fs::pat
   const auto& called_so = context.locator.files_named(place.filename());
   if (equal.filename() != place.filename() && std::ranges::any_of(called_so, may_be_it)) return true;
   return std::ranges::any_of(files_in(context, place.parent_path()) | std::views::values, may_be_it);
-}
-
-// What an editor has saved while it kept the old file as a copy, or what a person has. Without a place nobody
-// can tell which it is.
-struct SavedFile {
-  fs::path place = {};
-  std::string identity = {};
-};
-
-// Nothing if a person has only called the file so. `last` is the last move before that.
-std::optional<SavedFile> find_saved_file(UndoContext& context, const fs::path& copy, int last) {
-  constexpr std::chrono::seconds kWhileSaving{1};
-  const FileLines& lines = *context.lines;
-  const FileLines::Step& own = lines.at(last);
-  const std::string kept = copy.filename(), extension = fs::path(own.to).extension();
-  const std::set<std::string> names = names_before_copy(kept, FileLines::name_in(own.to));
-  std::set<fs::path> folders = {copy.parent_path()};  // A later run may have moved the copy.
-  for (const int step : lines.steps_of(own.item)) {
-    if (step > last) folders.insert(fs::path(lines.home(step)).parent_path());
-  }
-  const auto facts = file_facts(copy);
-  if (!facts) return std::nullopt;
-  const std::vector<int>& steps = lines.steps_of(own.item);
-  const auto next = std::ranges::upper_bound(steps, last);
-  const bool is_time_known = next == steps.end();  // Else the time is that of a later move.
-  const WallTime moved_on =
-      is_time_known ? WallTime() : parse_time(lines.at(*next).created_at).value_or(WallTime());
-  const std::string before = is_time_known ? time_text(facts->changed - kBirthTick) : own.created_at,
-                    after =
-                        time_text(is_time_known ? facts->changed + kWhileSaving : moved_on + 2 * kBirthTick);
-  const auto was_made_then = [&](const std::string& identity) {
-    return !was_born_before(identity, before) && was_born_before(identity, after);
-  };
-  for (const fs::path& folder : folders) {
-    for (const std::string& saved : names) {
-      const auto identity = identity_at(lines, folder / saved, last);
-      // A person may have had another one of that name there before, or give it that name.
-      const bool is_it =
-          identity && (saved == FileLines::name_in(own.to) ? !was_born_before(*identity, own.created_at)
-                                                           : was_made_then(*identity));
-      if (is_it) return SavedFile{folder / saved, *identity};
-    }
-  }
-
-  // It was renamed or moved since. But it was made when the copy got its name, and no run knew it before.
-  const bool is_of_editor = kept.ends_with('~');  // People themselves call files ".old", but hardly so.
-  if (!context.looks_far) return is_of_editor ? std::optional(SavedFile()) : std::nullopt;
-  context.locator.look_into(lines.folder_of(own.session), context.run);
-  std::vector<SavedFile> called_so, made_then, both;
-  bool may_be_any = false;
-  for (const auto& [identity, path] : context.locator.files_born_after(own.created_at)) {
-    const auto item = lines.file_with(identity);
-    const int first = item ? lines.steps_of(*item).front() : lines.count();
-    const fs::path then = item ? fs::path(lines.at(first).from) : path;
-    if (path == copy || first <= last || then.extension() != extension) continue;
-    const SavedFile file{path, identity};
-    const bool is_later = !was_born_before(identity, before), is_called_so = names.contains(then.filename());
-    if (is_called_so) called_so.push_back(file);
-    if (was_made_then(identity)) made_then.push_back(file);
-    if (is_called_so && was_made_then(identity)) both.push_back(file);
-    may_be_any |= is_later && is_of_editor;  // It may have been saved once more.
-  }
-  if (both.size() == 1) return both.front();
-  if (is_of_editor && is_time_known && made_then.size() == 1) return made_then.front();
-  if (is_of_editor && made_then.empty() && called_so.size() == 1) return called_so.front();
-  if (may_be_any || !called_so.empty() || !made_then.empty()) return SavedFile();
-  return std::nullopt;
 }
 
 }  // namespace
