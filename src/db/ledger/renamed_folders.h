@@ -27,8 +27,8 @@ inline constexpr std::string_view kMet = "met ";
 inline constexpr std::string_view kMadeAgain = "made ";
 // Before that of one that an undo has removed, also in place of its name. So nobody looks for it.
 inline constexpr std::string_view kGone = "gone ";
-// Before that of one with other rights than most have, in place of its name, and with these: a person may
-// remove it once it is empty.
+// Before that of one that a run has met, in place of its name, and with its rights: a person may remove it
+// once it is empty.
 inline constexpr std::string_view kRights = "rights ";
 // After the identity of one that was made, before that of the one that had been removed.
 inline constexpr std::string_view kInPlaceOf = " for ";

@@ -137,7 +137,7 @@ class FileLines {
   const std::string* last_identity(Item folder) const {
     return things_[folder].identity ? things_[folder].identity : things_[folder].last_identity;
   }
-  // That a folder had when a run met it. Nothing for those that most have.
+  // That a folder had when a run met it.
   std::optional<uint32_t> own_rights(Item folder) const;
   std::string folder_of(std::string_view id) const;  // In which it has worked, as that lies today.
   // As it was called. Empty for none.
@@ -343,7 +343,7 @@ class FileLines {
   std::set<std::string, std::less<>> old_names_;  // Of these, wherever runs had met them.
   std::map<std::string, LostFolder> lost_folders_;
   std::set<std::string, std::less<>> gone_;  // Folders that undos have removed, by their identities.
-  std::map<std::string, uint32_t, std::less<>> rights_;  // Of folders, where these are unusual.
+  std::map<std::string, uint32_t, std::less<>> rights_;  // Of folders, by the same.
   ByText<Item> known_folders_;                           // Until a folder moves.
 };
 

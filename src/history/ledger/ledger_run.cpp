@@ -499,9 +499,8 @@ void LedgerRun::meet_folders(const std::vector<fs::path>& files, RenamedFolders&
           folder_birth(folder) ? identity_of(folder) : std::nullopt;  // Or a file makes room.
       if (!identity) continue;
       met.emplace(folder, note_of(kMet, *identity));
-      const auto rights = rights_of(folder);
-      const bool is_usual = rights == 0755 || rights == 0775;
-      if (rights && !is_usual) met.emplace(std::string(kRights) + *identity, std::to_string(*rights));
+      if (const auto rights = rights_of(folder))
+        met.emplace(std::string(kRights) + *identity, std::to_string(*rights));
     }
   }
 }

@@ -513,6 +513,22 @@ std::optional<fs::path> find_own_name(const UndoContext& context, FileLines::Ite
   return nearest == names.end() ? std::nullopt : std::optional(*nearest);
 }
 
+// As no file that a run has ever moved. Most differ in their sizes already.
+bool is_new_content(UndoContext& context, const fs::path& file, uint64_t size) {
+  const FileLines& lines = *context.lines;
+  if (!context.known_contents) {
+    context.known_contents.emplace();
+    for (int step = 0; step < lines.count(); ++step) {
+      if (lines.at(step).size) context.known_contents->emplace(*lines.at(step).size, lines.at(step).hash);
+    }
+  }
+  const auto same_size = context.known_contents->lower_bound({static_cast<int64_t>(size), ""});
+  if (same_size == context.known_contents->end() || same_size->first != static_cast<int64_t>(size))
+    return true;
+  const Content& content = content_of(context, file);
+  return content && !context.known_contents->contains({same_size->first, content->hash});
+}
+
 // A person may have kept `equal` as a copy and gone on with the file itself, which an editor has saved anew
 // since.
 bool may_be_older_copy(UndoContext& context, FileLines::Item file, const fs::path& equal) {
@@ -524,11 +540,11 @@ bool may_be_older_copy(UndoContext& context, FileLines::Item file, const fs::pat
     if (other == equal || other.extension() != place.extension()) return false;
     const auto details = own_file_details(other);
     const auto identity = details ? identity_of(other, *details) : std::nullopt;
-    return identity && details->created >= copy->created && !lines.file_with(*identity);
+    return identity && details->created >= copy->created && !lines.file_with(*identity) &&
+           is_new_content(context, other, details->size);
   };
-  const auto& called_so = context.locator.files_named(place.filename());
-  if (equal.filename() != place.filename() && std::ranges::any_of(called_so, may_be_it)) return true;
-  return std::ranges::any_of(files_in(context, place.parent_path()) | std::views::values, may_be_it);
+  return std::ranges::any_of(context.locator.files_named(place.filename()), may_be_it) ||
+         std::ranges::any_of(files_in(context, place.parent_path()) | std::views::values, may_be_it);
 }
 
 }  // namespace

@@ -718,7 +718,7 @@ TEST_F(UndoSessionTest, AFolderComesBackWithItsRightsThoughThePersonHadRemovedIt
   const auto rights = [&](const char* each) { return fs::status(folder / each).permissions(); };
   fs::permissions(folder / "secret", fs::perms(0700));
   fs::permissions(folder / "secret/team", fs::perms(02750));
-  const fs::perms open = rights("open");
+  fs::permissions(folder / "open", fs::perms(0775));
   const std::string first = sort({{"secret/a", "x/a"}});
   const std::string second = sort({{"secret/team/b", "x/b"}, {"open/c", "x/c"}});
   for (const char* each : {"secret", "open"}) fs::remove_all(folder / each);
@@ -727,15 +727,13 @@ TEST_F(UndoSessionTest, AFolderComesBackWithItsRightsThoughThePersonHadRemovedIt
   EXPECT_THAT(tree(), ElementsAre("open/c: open/c", "secret/a: secret/a", "secret/team/b: secret/team/b"));
   EXPECT_EQ(rights("secret"), fs::perms(0700));
   EXPECT_EQ(rights("secret/team"), fs::perms(02750));
-  EXPECT_EQ(rights("open"), open);
+  EXPECT_EQ(rights("open"), fs::perms(0775));
 }
 
 TEST_F(UndoSessionTest, ACopyThatThePersonHasKeptDoesNotGoHomeInPlaceOfTheSavedFile) {
   for (const char* copy : {"x/old notes.txt", "desk/notes.txt", "desk/old notes.txt"}) {
     for (const std::string then : {"x/notes.txt", "x/report.txt", "mine/notes.txt", "notes.txt"}) {
-      const bool may_be_either =
-          fs::path(copy).filename() == fs::path(then).filename() && then != "x/notes.txt";
-      if (may_be_either) continue;
+      if (then == "notes.txt" && copy == std::string("desk/notes.txt")) continue;  // Its person is asked.
       SCOPED_TRACE(copy + (" " + then));
       begin_anew();
       for (const char* file : {"notes.txt", "desk/other.txt"}) put(file, file);
