@@ -248,6 +248,8 @@ void FileLines::identify(Item item, std::string_view identity) {
   const std::string*& own = things_[item].identity;
   if (own && own != &known->first) identities.erase(identities.find(*own));
   own = &known->first;
+  if (const auto rights = things_[item].is_folder ? value_at(rights_, identity) : std::nullopt)
+    things_[item].rights = rights;
 }
 
 FileLines::Item FileLines::item_that_leaves(const Step& step, const Place& from) {
@@ -883,11 +885,6 @@ std::vector<int> FileLines::standing_steps_of(const std::string& session) const 
   std::ranges::copy_if(steps_of_session(session), std::back_inserter(standing),
                        [&](int each) { return steps_[each].stands(); });
   return standing;
-}
-
-std::optional<uint32_t> FileLines::own_rights(Item folder) const {
-  const std::string* identity = last_identity(folder);
-  return identity ? value_at(rights_, *identity) : std::nullopt;
 }
 
 std::string FileLines::folder_of(std::string_view id) const {

@@ -138,7 +138,7 @@ class FileLines {
     return things_[folder].identity ? things_[folder].identity : things_[folder].last_identity;
   }
   // That a folder had when a run met it.
-  std::optional<uint32_t> own_rights(Item folder) const;
+  std::optional<uint32_t> own_rights(Item folder) const { return things_[folder].rights; }
   std::string folder_of(std::string_view id) const;  // In which it has worked, as that lies today.
   // As it was called. Empty for none.
   const std::string& folder_then(std::string_view id) const { return session(id).folder; }
@@ -231,6 +231,7 @@ class FileLines {
     bool is_lost = false;
     bool was_made = false;
     std::optional<uint32_t> removed = {};  // The rights that it had.
+    std::optional<uint32_t> rights = {};   // When a run met it last. An undo may have made it again since.
     std::vector<Fate> fates = {};
     std::optional<Place> last_seen = {};
     std::optional<Place> own_place = {};         // Of one that came back where another stands in for its own.

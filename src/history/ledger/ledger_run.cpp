@@ -626,7 +626,8 @@ std::error_code LedgerRun::make_folder(const fs::path& folder, std::optional<uin
     // A server can make it and fail to say so.
     if (is_made || (error != std::errc::file_exists && there)) {
       if (!is_again) created_folders_.push_back(missing);
-      if (is_again) chmod(missing.c_str(), *rights);  // The system takes some from new folders.
+      // The system takes some from new folders.
+      if (is_again || had != had_rights_.end()) chmod(missing.c_str(), new_rights);
       note_made(missing);
     } else if (error != std::errc::file_exists || (there && there->kind == FileKind::kLink)) {
       return error;  // A link that somebody has just made may lead anywhere.

@@ -296,11 +296,15 @@ bool Undoing::may_replace(const Own& own) {
 }
 
 // Only files replace files, but none that another run has put there. And nobody has agreed to lose another
-// photo's edits, nor may this one get them.
+// photo's edits, nor may this one get them. What an editor may have saved is a guess: the other may be it.
 bool Undoing::can_replace(Item item, const fs::path& other) {
+  const FileLines& lines = *context_.lines;
   const auto there = file_facts(other);
-  const auto known = context_.lines->file_with(identity_of(other).value_or(""));
-  if (known && context_.lines->has_standing_steps(*known)) return false;
+  const auto known = lines.file_with(identity_of(other).value_or(""));
+  if (known && lines.has_standing_steps(*known)) return false;
+  const std::string* identity = lines.identity(item);
+  const auto now = identity ? identity_of(lines.now(item).value_or("")) : std::nullopt;
+  if (now && *now != *identity) return false;
   const bool is_folder = context_.lines->is_folder(item) || (there && there->kind == FileKind::kFolder);
   return !is_folder && groups_.stands_alone(other);
 }

@@ -52,6 +52,33 @@ class RecoveryTest : public UndoTestBase {
 
 constexpr DiskKind kDisks[] = {{}, {.has_two_volumes = true}, {.lacks_careful_renames = true}};
 
+// A person had removed it, empty as a run had left it.
+TEST_F(RecoveryTest, AFolderGetsItsRightsBackWhateverStepItsUndoDiesAt) {
+  for (const fs::perms rights : {fs::perms(0700), fs::perms(0770)}) {
+    for (int step = 1;; ++step) {
+      SCOPED_TRACE(step);
+      fs::remove_all(folder);
+      for (const char* file : {"own/a", "own/b", "other/c"}) put(file, file);
+      fs::permissions(folder / "own", rights);
+      const std::string session = sort({{"own/a", "x/a"}, {"own/b", "x/b"}});
+      fs::remove(folder / "own");
+      const bool died = dies_at(step, {}, [&] {
+        const auto db = Database::open(sandbox_ / "quorva.db", {});
+        UndoContext context;
+        undo_session(*db, session, {}, context);
+      });
+      const auto now = [&] { return fs::status(folder / "own").permissions(); };
+      if (fs::exists(folder / "own")) EXPECT_EQ(now() & ~rights, fs::perms::none) << "open to others";
+      start_again();
+      if (get_session_status(db, session) != "undone") undo(session);
+      EXPECT_THAT(tree(), ElementsAre("other/c: other/c", "own/a: own/a", "own/b: own/b"));
+      EXPECT_EQ(now(), rights);
+      Connection(db).batch("DELETE FROM sort_sessions");
+      if (!died) break;
+    }
+  }
+}
+
 TEST_F(RecoveryTest, WhateverStepASortDiesAtHistoryTellsWhatMoved) {
   for (const DiskKind& disk : kDisks) {
     for (int step = 1;; ++step) {

@@ -22,6 +22,7 @@
 #include "history/undo/file_revert.h"
 #include "history/undo/restore_everything.h"
 #include "history/undo/undo_preflight.h"
+#include "history/way_back/after_undo.h"
 #include "os/file_facts.h"
 #include "tests/disk_trouble.h"
 #include "tests/history/undo_test_base.h"
@@ -711,6 +712,8 @@ class RandomHistoryBase : public UndoTestBase {
       const auto is_held = [&](Item item) { return lines.has_standing_steps(item); };
       bool stands = own && (is_held(*own) ||
                             std::ranges::any_of(lines.folders_above(lines.belongs(*own).folder), is_held));
+      // After a kill it may wait for its own folder, and goes on to that with the next undo.
+      stands = stands || (own && AfterUndo(lines, {}).home_of_guest(*own));
       // What came back to a folder that stands in for its own.
       for (const int step : own ? lines.steps_of(*own) : std::vector<int>())
         stands = stands || std::ranges::any_of(lines.folders_above(lines.home_place(step).folder), is_held);

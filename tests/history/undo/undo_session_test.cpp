@@ -751,6 +751,17 @@ TEST_F(UndoSessionTest, ACopyThatThePersonHasKeptDoesNotGoHomeInPlaceOfTheSavedF
   }
 }
 
+TEST_F(UndoSessionTest, WhatAnEditorMayHaveSavedReplacesNothing) {
+  for (const char* file : {"home/a", "home/b"}) put(file, "old");
+  std::this_thread::sleep_for(3 * kBirthTick);
+  const std::string session = sort({{"home/a", "x/a"}});
+  fs::rename(sandbox_.write("saved", "newest"), folder / "x/a");
+  move_by_hand("x/a", "home/a");
+  put("x/a", "another");
+  undo(session, UndoAction::kOverwrite);
+  EXPECT_EQ(sandbox_.read((folder / "home/a").native()), "newest");
+}
+
 TEST_F(UndoSessionTest, ASavedFileGoesHomeFromWhereThePersonHasPutIt) {
   for (const char* folder : {"Desk/", "x/", "y/"}) {  // The last two are of the run.
     for (const char* name : {"notes.txt", "draft.txt"}) {
