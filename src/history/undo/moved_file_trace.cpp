@@ -206,6 +206,8 @@ std::unordered_set<std::string> folders_around(const FileLines& lines, const std
     for (const int each : lines.steps_of(item)) {
       add(lines.at(each).from_folder);
       add(lines.at(each).to_folder);
+      for (const std::string_view folder : folder_ancestors(lines.at(each).from))
+        paths.emplace(folder);  // As it was called then: another one may have its place.
       if (lines.is_folder(item)) paths.insert({lines.home(each), lines.target(each)});
     }
   }

@@ -1902,6 +1902,19 @@ run 4 lets two files change places
 undo run 2
 by hand: B/E -> E/E
 by hand: B -> E/B/B)",
+    // A folder that the person has moved is looked for though one of a run has had its place, and another
+    // name
+    // since.
+    R"({ "A/a: A/a", "A/c: A/c", "B/C/d: B/C/d" }
+run 1
+  A/c -> B/C/B/new 3
+names A: B/C/own 1
+run 2 moves a folder
+  B/C -> A/C
+by hand: A -> A by hand 1
+undo run 2
+names B/C: B/own 2
+undo run 1)",
     // An empty folder of a run goes, though it lies elsewhere and nothing is left to take out of it.
     R"({ "A/C/a: A/C/a", "A/c: A/c", "B/a: B/a" }
 run 2
