@@ -297,9 +297,12 @@ void end_exchanges(Database& db, const std::string& session, const Rows& rows, B
     const FileLines::Item item = lines.at(step).item;
     const auto first = first_undone(lines, item, session);
     auto home = first ? std::optional(lines.home(*first)) : std::nullopt;
-    // An undo in one folder alone leaves earlier runs as they are. Then a later place is the one.
+    // An undo in one folder alone leaves earlier runs as they are. Then a later place is the one, or one in
+    // the folder that stands in for the one around it.
+    const fs::path folder = fs::path(row.target_path).parent_path();
     for (const int each : lines.steps_of(item)) {
-      if (row.target_path == place_aside(lines.home(each))) home = lines.home(each);
+      const fs::path place = folder / FileLines::name_in(lines.home(each));
+      if (row.target_path == place_aside(place)) home = place;
     }
     const bool is_aside =
         row.target_path == place_aside(row.source_path) || (home && row.target_path == place_aside(*home));
