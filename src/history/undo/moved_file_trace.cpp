@@ -690,10 +690,7 @@ TraceOutcome find_moved_file(Database& db, UndoContext& context, int step) {
   });
   if (found.kind != Kind::kNotFound && !may_be_older_copy(context, item, found.path))
     return found_at(found.path, found.kind);
-  // The person has taken home what an editor had saved anew.
-  const bool was_saved = identity && context.looks_far && is_there(home, false) &&
-                         !is_known_other(context, item, home) && !was_beside_it(lines, own, home);
-  return {was_saved ? Kind::kAlreadyHome : Kind::kNotFound, was_saved ? home : now.value_or("")};
+  return {Kind::kNotFound, now.value_or("")};
 }
 
 }  // namespace quorva

@@ -744,7 +744,7 @@ TEST_F(UndoSessionTest, ACopyThatThePersonHasKeptDoesNotGoHomeInPlaceOfTheSavedF
       if (then != "x/notes.txt") move_by_hand("x/notes.txt", then);
       undo(session);
       EXPECT_EQ(sandbox_.read((folder / copy).native()), "notes.txt");
-      const bool is_home = then == "x/notes.txt" || then == "notes.txt";
+      const bool is_home = then == "x/notes.txt";
       EXPECT_EQ(sandbox_.read((folder / (is_home ? "notes.txt" : then)).native()), "new");
       EXPECT_EQ(get_session_status(db, session) == "undone", is_home);
     }
@@ -760,6 +760,17 @@ TEST_F(UndoSessionTest, WhatAnEditorMayHaveSavedReplacesNothing) {
   put("x/a", "another");
   undo(session, UndoAction::kOverwrite);
   EXPECT_EQ(sandbox_.read((folder / "home/a").native()), "newest");
+}
+
+// As a download that comes again: the deleted one may still come back from the trash.
+TEST_F(UndoSessionTest, ANewFileAtHomeIsNotTakenForTheDeletedOne) {
+  put("scan.pdf", "old");
+  const std::string session = sort({{"scan.pdf", "x/scan.pdf"}});
+  fs::remove(folder / "x/scan.pdf");
+  std::this_thread::sleep_for(3 * kBirthTick);
+  put("scan.pdf", "new");
+  undo(session);
+  EXPECT_NE(get_session_status(db, session), "undone");
 }
 
 TEST_F(UndoSessionTest, ASavedFileGoesHomeFromWhereThePersonHasPutIt) {
