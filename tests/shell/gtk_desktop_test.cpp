@@ -93,7 +93,7 @@ class Screen {
     std::thread([&] {
       desktop_ = new GtkDesktop(storage(), [this](std::string_view path) { return find(path); });
       auto& table = *new CommandTable(*desktop_);
-      table.urgent("tell", {"text"}, [this](std::string text) { note(text); });
+      table.quick("tell", {"text"}, [this](std::string text) { note(text); });
       table.urgent("echo", {"text"}, [](std::string text) { return text; });
       table.urgent("send", {"event", "text"}, [this](std::string event, std::string text) {
         desktop_->send_text(event, json::json_quote_text(text));
@@ -110,7 +110,8 @@ class Screen {
       ready.set_value();
       while (true) {
         desktop_->run(table);
-        note("the program ends");
+        // After all that pages have told until now.
+        table.call("tell", R"({"text": "the program ends"})", [](const CommandAnswer&) {});
       }
     }).detach();
     ready.get_future().get();
