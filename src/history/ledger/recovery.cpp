@@ -197,10 +197,11 @@ std::vector<std::string> remove_empty_folders(Database& db, const std::string& s
   const FileLines lines = FileLines::read(db);
   const std::string begun = get_session_created_at(db, session).value_or("");
   std::optional<FoundFolders> found;
+  RenamedFolders notes;
   std::ranges::sort(folders, std::greater());  // Inner ones first.
   for (const std::string& folder : folders) {
     const auto known = lines.item_at(folder);
-    const auto identity = identity_of(folder);
+    auto identity = identity_of(folder);
     const auto note = made.find(folder);
     const std::string own(note == made.end() ? "" : identity_in(note->second));
     fs::path place = folder;
@@ -209,6 +210,7 @@ std::vector<std::string> remove_empty_folders(Database& db, const std::string& s
       const auto there = found->places.find(own);
       if (there == found->places.end() || fs::path(there->second).filename() != place.filename()) continue;
       place = there->second;
+      identity = own;
     } else if ((identity && was_born_before(*identity, begun)) ||
                (known && lines.has_standing_steps(*known))) {
       continue;
@@ -219,7 +221,9 @@ std::vector<std::string> remove_empty_folders(Database& db, const std::string& s
     if (is_in_use) continue;
     if (error != std::errc::no_such_file_or_directory) throw_if(error);
     gone.push_back(folder);
+    if (identity) notes.emplace(std::string(kGone) + *identity, std::string(kGone) + *identity);
   }
+  record_renamed_folders(db, session, std::move(notes));
   return gone;
 }
 

@@ -1965,6 +1965,15 @@ makes A
 run 2
   b -> A/b
 renames A to mine)",
+    // After a kill an empty folder goes, and the file's own undo makes it again.
+    R"({ "A/c: A/c", "B/a: B/a", "a: a" }
+It dies at step 11 of:
+  run 1
+    B/a -> A/B/a
+    A/B/a -> a
+revert a (1) to A/B/a
+run 2
+  A/B/a -> e)",
 };
 
 TEST_F(RandomUndoTest, WhatOnceWentWrong) {
