@@ -17,8 +17,7 @@ inline constexpr Phrase kEmptyFolderGone{
 
 // Answers how many it has removed, and tells the identity of each. See `kGone` in
 // db/ledger/renamed_folders.h.
-uint32_t remove_empty_parent_dirs(
-    std::vector<std::filesystem::path> folders,
-    const std::function<void(const std::string& identity)>& after_each = [](const std::string&) {});
+uint32_t remove_empty_parent_dirs(std::vector<std::filesystem::path> folders,
+                                  const std::function<void(const std::string& identity)>& after_each);
 
 }  // namespace quorva

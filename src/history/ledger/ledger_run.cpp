@@ -588,7 +588,7 @@ uint32_t LedgerRun::remove_left_folders(const std::vector<fs::path>& folders) {
     log_warn("{} folder(s) stay, also when they are empty: {}", folders.size(), error.what());
     return 0;
   }
-  return remove_empty_parent_dirs(folders);
+  return remove_empty_parent_dirs(folders, [](const std::string&) {});  // Noted as removed.
 }
 
 void LedgerRun::make_folder_again(const fs::path& folder, std::optional<uint32_t> rights,

@@ -437,7 +437,9 @@ class SortRun {
       if (left_folders_.contains(folder) && !watched_reason(request_.watchers, folder))
         made.push_back(folder);
     }
-    remove_empty_parent_dirs(std::move(made));  // The person's own around them may go only then.
+    // The person's own around them may go only then.
+    remove_empty_parent_dirs(std::move(made),
+                             [&](const std::string& identity) { ledger.note_gone(identity); });
     for (const std::string& emptied : request_.emptied_folders) {
       if (emptied.empty()) continue;
       const fs::path folder = request_.folder / emptied;

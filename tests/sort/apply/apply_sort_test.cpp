@@ -11,6 +11,7 @@
 #include "db/settings.h"
 #include "documents/facts/file_metadata.h"
 #include "files/backup/backups.h"
+#include "history/undo/file_revert.h"
 #include "os/file_facts.h"
 #include "sort/apply/apply_error.h"
 #include "sort/apply/apply_renames.h"
@@ -325,6 +326,10 @@ TEST_F(ApplySortTest, AFolderThatAMergeHadMadeGoesWhenTheSortHasEmptiedIt) {
       *db, {.plan = plan, .folder = folder, .session_id = session, .emptied_folders = {"Tax"}}, {});
   EXPECT_EQ(result.folders_removed, 1);
   EXPECT_THAT(tree(), ElementsAre("New/a: Tax old/2022/a", "New/b: Tax/b", "Tax old/2022/"));
+  // Its file's own undo makes it again.
+  EXPECT_TRUE(execute_file_revert(*db, folder / "New/a", folder / "Tax/2022/a", {}, true).success);
+  const std::string last = sort({{"Tax/2022/a", "a"}});
+  undo(last);
   undo(session);
   EXPECT_EQ(tree(), before);
 }
