@@ -828,10 +828,11 @@ std::optional<FileLines::Visit> FileLines::visit(Item item, const std::string& g
   const auto last_visit = [&](const std::string& place) -> std::optional<Visit> {
     for (const int each : steps | std::views::reverse) {
       const Step& step = steps_[each];
-      if (step.to == place || target(each) == place) return Visit{target(each), led_to(each)};
+      if (step.to == place || target(each) == place) return Visit{target(each), step.to_folder, led_to(each)};
       const bool was_before = step.from == place || home(each) == place;
       if (was_before)
-        return Visit{home(each), step.before == kNone ? std::vector<int>() : led_to(step.before)};
+        return Visit{home(each), step.from_folder,
+                     step.before == kNone ? std::vector<int>() : led_to(step.before)};
     }
     return std::nullopt;
   };

@@ -116,6 +116,7 @@ class FileLines {
   // A place where the item has lain, as History shows it.
   struct Visit {
     std::string place;     // Today, in its folder.
+    Item folder = 0;       // Another one may have the place of that by now.
     std::vector<int> led;  // The steps that had led there.
   };
   std::optional<Visit> visit(Item item, const std::string& place) const;

@@ -1974,6 +1974,22 @@ It dies at step 11 of:
 revert a (1) to A/B/a
 run 2
   A/B/a -> e)",
+    // Of two folders that had one place, the file's own comes back with it.
+    R"({ "A/C/a: A/C/a", "A/a: A/a", "E/" }
+run 1 merges A/C into B/E
+  A/C/a -> B/E/a
+run 2 moves a folder
+  E -> A/C
+run 3 merges A into B/E
+  A/a -> B/E/a (1)
+revert B/E/a to A/C/a)",
+    // A run has made another one in the place of the person's own empty one, and leaves it.
+    R"({ "B/E/", "B/d: B/d" }
+run 1 merges B into A/C
+  B/d -> A/C/d
+run 2
+  A/C/d -> B/E/d
+revert B/E/d to B/d)",
 };
 
 TEST_F(RandomUndoTest, WhatOnceWentWrong) {
