@@ -1990,6 +1990,19 @@ run 1 merges B into A/C
 run 2
   A/C/d -> B/E/d
 revert B/E/d to B/d)",
+    // The person's own folder stands in for a private one, and has the name of one that the run makes later.
+    R"({ "B/C/d: B/C/d", "E/", "a: a" }
+run 1
+  a -> E/a
+run 2 merges E into B
+ in B/E
+  E/a -> B/a (1)
+run 3 moves a folder
+  B -> E
+  E/C -> E/E/C
+continue run 2
+  E/E/C/d -> B/C/new 2
+undo run 2)",
 };
 
 TEST_F(RandomUndoTest, WhatOnceWentWrong) {
