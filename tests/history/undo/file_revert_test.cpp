@@ -72,6 +72,17 @@ TEST_F(FileRevertTest, TheLastFileOfAMergeBringsThePersonsEmptyFoldersBack) {
   EXPECT_EQ(fs::status(folder / "old/empty").permissions(), fs::perms(0700));
 }
 
+TEST_F(FileRevertTest, APrivateFolderComesBackAsOne) {
+  put("secret/team/a", "a");
+  fs::permissions(folder / "secret", fs::perms(0700));
+  fs::permissions(folder / "secret/team", fs::perms(0750));
+  sort({{"secret/team/a", "x/a"}});
+  fs::remove_all(folder / "secret");
+  revert("x/a", "secret/team/a");
+  EXPECT_EQ(fs::status(folder / "secret").permissions(), fs::perms(0700));
+  EXPECT_EQ(fs::status(folder / "secret/team").permissions(), fs::perms(0750));
+}
+
 TEST_F(FileRevertTest, AFolderThatOnlyRunsHadMadeStaysGone) {
   put("a", "a");
   const std::vector<std::string> before = tree();
