@@ -3,15 +3,16 @@ import { expect, test, vi } from "vitest";
 import type { HistoryStep } from "../../../../ui/generated/commands";
 import Timeline from "../../../../ui/pages/spaces/contents/Timeline.svelte";
 
+const step = (prompt: string, sessionType: string) =>
+  ({
+    sessionId: "7",
+    sourcePath: "/home/ann/Downloads/a.txt",
+    targetPath: "/home/ann/Downloads/Texts/a.txt",
+    createdAt: "2026-05-01T10:00:00Z",
+    session: { folderPath: "/home/ann/Downloads", prompt, createdAt: "", sessionType },
+  }) as HistoryStep;
+
 test("a run is called by its wish, and an undo by what it undid", () => {
-  const step = (prompt: string, sessionType: string) =>
-    ({
-      sessionId: "7",
-      sourcePath: "/home/ann/Downloads/a.txt",
-      targetPath: "/home/ann/Downloads/Texts/a.txt",
-      createdAt: "2026-05-01T10:00:00Z",
-      session: { folderPath: "/home/ann/Downloads", prompt, createdAt: "", sessionType },
-    }) as HistoryStep;
   const history = [
     step("", "sort"),
     step("by type", "sort"),
@@ -20,4 +21,14 @@ test("a run is called by its wish, and an undo by what it undid", () => {
   const { container } = render(Timeline, { history, path: "/home/ann/Downloads/a.txt", onrevert: vi.fn() });
   const names = [...container.querySelectorAll("li b")].map((name) => name.textContent!.trim());
   expect(names).toEqual(["Current location", "Undid sort of Downloads", 'Sort "by type"', "Manual sort"]);
+});
+
+test("a file goes back by itself, unless it has only ever moved with its folder", () => {
+  const buttons = (...history: HistoryStep[]) => {
+    const { container } = render(Timeline, { history, path: "/home/ann/Texts/a.txt", onrevert: vi.fn() });
+    return container.querySelectorAll("button").length;
+  };
+  const withFolder = { ...step("", "sort"), folderSourcePath: "/home/ann/Downloads" };
+  expect(buttons(withFolder)).toBe(0);
+  expect(buttons(step("", "sort"), withFolder)).toBe(3);
 });

@@ -33,8 +33,13 @@ export function shortSortName(prompt: string): string {
     : `${letters.slice(0, kLongestSortName - 3).join("")}...`;
 }
 
-// `history` is oldest first, as the core tells it. No `original` for a file that lies where it began.
+// `history` is oldest first, as the core tells it. No `original` for a file that lies where it began. What has
+// only ever moved with its folder goes back with that.
 export function timelineOf(history: HistoryStep[], currentPath: string) {
   const first = history[0]?.sourcePath;
-  return { newestFirst: history.toReversed(), original: first === currentPath ? undefined : first };
+  return {
+    newestFirst: history.toReversed(),
+    original: first === currentPath ? undefined : first,
+    canGoBack: history.some(({ folderSourcePath }) => !folderSourcePath),
+  };
 }
