@@ -948,6 +948,12 @@ bool FileLines::is_older_than_its_runs(Item folder, const fs::path& path) const 
   return birth && time_text(*birth + kBirthTick) < made->made_after;
 }
 
+bool FileLines::was_called(Item folder, std::string_view name) const {
+  return std::ranges::any_of(things_[folder].fates, [&](const Fate& fate) {
+    return fate.name == name && steps_[fate.step].by == By::kRun;
+  });
+}
+
 bool FileLines::has_lost_place(Item folder) const {
   const auto there = value_at(folders_, things_[folder].place);
   return there && there != folder;
@@ -956,7 +962,13 @@ bool FileLines::has_lost_place(Item folder) const {
 std::set<FileLines::Item> FileLines::renamed_folders() const {
   std::set<Item> folders;
   for (const auto& [renamed, since] : renamed_) {
-    if (const auto folder = folder_with(renamed.identity)) folders.insert(*folder);
+    const auto folder = folder_with(renamed.identity);
+    const auto seen = last_seen_.find(renamed.identity);
+    if (folder) {
+      folders.insert(*folder);
+    } else if (seen != last_seen_.end() && things_[seen->second.folder].identity) {
+      folders.insert(seen->second.folder);  // A run had removed it, and an undo has made it again.
+    }
   }
   return folders;
 }

@@ -215,6 +215,7 @@ class FileLines {
     Item around = 0;                       // in that folder.
   };
   const std::vector<Fate>& fates(Item folder) const { return things_[folder].fates; }  // Oldest first.
+  bool was_called(Item folder, std::string_view name) const;  // By a run that had made it.
   // A run has removed it since it was seen last. If it is there, it was made anew where it belongs.
   bool is_another_by_now(Item folder) const;
 

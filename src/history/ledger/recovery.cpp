@@ -410,9 +410,7 @@ void remove_left_folders(Database& db, const std::vector<int>& steps, const std:
   }
   const auto has_new_name = [&](const fs::path& folder) {
     const auto known = lines.folder_known_at(folder);
-    const std::string name = folder.filename();
-    return known && !lines.fates(*known).empty() &&
-           std::ranges::count(lines.fates(*known), name, &FileLines::Fate::name) == 0;
+    return known && !lines.fates(*known).empty() && !lines.was_called(*known, folder.filename().native());
   };
   std::erase_if(folders, [&](const fs::path& each) { return has_moved(each) || has_new_name(each); });
   RenamedFolders gone;

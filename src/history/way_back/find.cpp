@@ -440,8 +440,7 @@ void Finding::find_folders(const std::unordered_set<Item>& unclear) {
     if (found == things_.end() || found->second.when_empty != WhenEmpty::kMakesRoom) continue;
     Thing& thing = found->second;
     const std::string& name = thing.home.value_or(thing.place).name;
-    if (std::ranges::count(lines_.fates(folder), name, &FileLines::Fate::name) > 0)
-      thing.when_empty = after_.when_empty(folder);
+    if (lines_.was_called(folder, name)) thing.when_empty = after_.when_empty(folder);
   }
 }
 

@@ -81,6 +81,17 @@ TEST_F(FileRevertTest, APrivateFolderComesBackAsOne) {
   revert("x/a", "secret/team/a");
   EXPECT_EQ(fs::status(folder / "secret").permissions(), fs::perms(0700));
   EXPECT_EQ(fs::status(folder / "secret/team").permissions(), fs::perms(0750));
+
+  // Also one that a run had made and another one has removed.
+  put("b", "b");
+  sort({{"b", "new/b"}});
+  fs::permissions(folder / "new", fs::perms(0700));
+  LedgerRun last(*db, {.id = "last", .folder = folder, .prompt = {}});
+  last.move({.from = folder / "new/b", .to = folder / "y/b"});
+  last.remove_left_folders({folder / "new"});
+  last.close();
+  revert("y/b", "new/b");
+  EXPECT_EQ(fs::status(folder / "new").permissions(), fs::perms(0700));
 }
 
 TEST_F(FileRevertTest, AFolderThatOnlyRunsHadMadeStaysGone) {

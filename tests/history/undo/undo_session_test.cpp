@@ -1284,6 +1284,21 @@ TEST_F(UndoSessionTest, AFolderThatAPersonHasNamedStaysAfterTheLastOfTwoUndos) {
   }
 }
 
+TEST_F(UndoSessionTest, AFolderThatAPersonHasNamedStaysThoughARunHadRemovedItMeanwhile) {
+  put("a", "a");
+  const std::string older = sort({{"a", "x/a"}});
+  move_by_hand("x", "mine");
+  fs::permissions(folder / "mine", fs::perms(0700));
+  LedgerRun newer(*db, {.id = "newer", .folder = folder, .prompt = {}});
+  newer.move({.from = folder / "mine/a", .to = folder / "y/a"});
+  newer.remove_left_folders({folder / "mine"});
+  newer.close();
+  undo("newer");
+  EXPECT_THAT(undo(older).folders_left_empty, ElementsAre((folder / "mine").native()));
+  EXPECT_THAT(tree(), ElementsAre("a: a", "mine/"));
+  EXPECT_EQ(fs::status(folder / "mine").permissions(), fs::perms(0700));
+}
+
 TEST_F(UndoSessionTest, AnEmptyFolderOfTheRunGoesThoughItsFilesShallStayWhereALaterRunHasPutThem) {
   for (const char* file : {"a", "b"}) put(file, file);
   const std::string session = sort({{"a", "x/a"}, {"b", "y/b"}});
