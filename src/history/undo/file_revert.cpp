@@ -271,7 +271,7 @@ FileRevertPreflight preflight_file_revert(Database& db, const std::string& curre
   if (const auto occupant = file_facts(place))
     result.conflict_detail = conflict_with(place, *occupant, false);
   const fs::path folder = fs::path(place).parent_path();
-  if (!folder.empty() && !file_facts_behind_links(folder)) {
+  if (visit && !folder.empty() && !file_facts_behind_links(folder)) {
     result.warnings.push_back({kMakesFolder, {{"folder", folder.native()}}});
   }
   if (!result.file_exists) result.warnings.push_back(kNotAtCurrentPath);

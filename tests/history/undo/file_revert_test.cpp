@@ -275,6 +275,8 @@ TEST_F(FileRevertTest, TheCheckBeforehandTellsWhatWouldHappen) {
   EXPECT_THAT(texts(fine.warnings),
               ElementsAre("Directory " + (folder / "new").native() + " will be created"));
 
+  EXPECT_THAT(texts(check("x/b", "never/b").warnings), ElementsAre(HasSubstr("stays where it is")));
+
   put("a", "new");
   put("x/a", "longer");
   const FileRevertPreflight changed = check("x/a", "a");
