@@ -267,7 +267,19 @@ class RandomHistoryBase : public UndoTestBase {
     if (made.empty() || works_inside_) return;
     const std::string from = one_of(made), into = one_of(folders());
     const std::string to = into + "/" + fs::path(from).filename().native();
-    if (!is_within(to, from) && !fs::exists(folder / to)) drag(from, to);
+    if (!is_within(to, from) && !fs::exists(folder / to) && !would_lie_in_itself(from, into)) drag(from, to);
+  }
+  // Then a moved folder has its old place within itself, and stays. The page says why.
+  bool would_lie_in_itself(const std::string& from, const std::string& into) {
+    const FileLines lines = FileLines::read(*db);
+    const FileLines::Item own = lines.folder_known_at(folder / from).value();
+    const auto goes_back_into_it = [&](std::string_view around) {
+      const auto item = lines.folder_known_at(folder / around);
+      if (!item || lines.steps_of(*item).empty()) return false;
+      const auto above = lines.folders_above(lines.home_place(lines.steps_of(*item).front()).folder);
+      return std::ranges::count(above, own) > 0;
+    };
+    return goes_back_into_it(into) || std::ranges::any_of(folder_ancestors(into), goes_back_into_it);
   }
 
   // The person drags a sorted file elsewhere, or lets two of them change places. With both, nothing would be
