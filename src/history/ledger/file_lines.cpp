@@ -230,8 +230,11 @@ void FileLines::add(Step step) {
   thing.steps.push_back(number);
   thing.last_seen.reset();
   put(step.item, to);
-  for (Item folder = to.folder; folder > kOtherSystem; folder = things_[folder].place.folder)
-    things_[folder].removed.reset();
+  for (Item folder = to.folder; folder > kOtherSystem; folder = things_[folder].place.folder) {
+    Thing& around = things_[folder];
+    if (step.by != By::kRun && around.removed && !around.fates.empty()) around.fates.back().was_back = true;
+    around.removed.reset();
+  }
   if (step.is_folder && !step.identity.empty()) last_seen_.find(step.identity)->second.place = to;
   step.identity = {};
   steps_.push_back(std::move(step));
@@ -395,6 +398,7 @@ void FileLines::see_empty_ones(Session& undo) {
     see_folder(*folder, identity);
     last_seen_.find(identity)->second.step = count() - 1;
     things_[*folder].removed.reset();
+    if (!things_[*folder].fates.empty()) things_[*folder].fates.back().was_back = true;
   }
 }
 
@@ -675,13 +679,14 @@ void FileLines::note_removed_empty_folders(const std::string& id, Session& sessi
     if (!thing.steps.empty() && thing.steps.back() > end) continue;
     const auto next = std::ranges::upper_bound(thing.fates, end, {}, &Fate::step);
     if (next == thing.fates.end()) thing.removed = rights;  // Else a run has made it again.
-    thing.fates.insert(next,
-                       {.session = id, .step = end, .created_at = steps_[end].created_at, .removed = rights});
+    const auto fate = thing.fates.insert(
+        next, {.session = id, .step = end, .created_at = steps_[end].created_at, .removed = rights});
     for (const auto& [_, undo] : sessions_) {
       const auto made = undo.made_again.find(path);
       if (made == undo.made_again.end() || undo.last_row_at < steps_[end].created_at) continue;
       see_folder(folder, made->second);
       thing.removed.reset();
+      fate->was_back = true;
     }
   }
 }
@@ -952,6 +957,11 @@ bool FileLines::was_called(Item folder, std::string_view name) const {
   return std::ranges::any_of(things_[folder].fates, [&](const Fate& fate) {
     return fate.name == name && steps_[fate.step].by == By::kRun;
   });
+}
+
+bool FileLines::has_come_back(Item folder) const {
+  const bool is_known = folder < things_.size() && !things_[folder].fates.empty();
+  return is_known && things_[folder].fates.back().was_back;
 }
 
 bool FileLines::has_lost_place(Item folder) const {

@@ -114,7 +114,8 @@ FoldersAgain make_folders_again(const FileLines& lines, FileLines::Item item, co
                         : is_around                               ? fates.back().removed
                                                                   : std::nullopt;
     if (rights) removed.emplace(path, std::pair(*rights, lines.last_identity(folder)));
-    if (rights && lines.folder_known_at(path) == folder) made_anew.emplace(path, *rights);
+    if (rights && lines.folder_known_at(path) == folder && !lines.has_come_back(folder))
+      made_anew.emplace(path, *rights);
   }
   for (const FileLines::Item folder : around)  // Those that the person has removed.
     ledger.make_folder_again(lines.path(folder), {}, nullptr, lines.own_rights(folder));

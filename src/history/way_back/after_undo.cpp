@@ -305,11 +305,12 @@ WhenEmpty AfterUndo::when_empty(Item folder) const {
 // One that a run had made is made again only for what goes into it.
 std::optional<uint32_t> AfterUndo::rights(Item folder) const {
   if (fates(folder).empty() || !fates(folder).front().removed) return std::nullopt;
-  const FileLines::Fate* last = last_fate(folder);
+  const FileLines::Fate *last = last_fate(folder), *first = nullptr;
   for (const FileLines::Fate& fate : fates(folder)) {
-    if (fate.removed && (!last || fate.step > last->step)) return fate.removed;
+    // Between two removals a run may have made it anew, or its person has had it back.
+    if (fate.removed && (!last || fate.step > last->step) && (!first || first->was_back)) first = &fate;
   }
-  return std::nullopt;
+  return first ? first->removed : std::nullopt;
 }
 
 bool AfterUndo::may_have_come_back(Item folder) const {

@@ -730,6 +730,41 @@ TEST_F(UndoSessionTest, AFolderComesBackWithItsRightsThoughThePersonHadRemovedIt
   EXPECT_EQ(rights("open"), fs::perms(0775));
 }
 
+TEST_F(UndoSessionTest, AFolderThatWasClosedBetweenTwoUndosStaysClosed) {
+  for (const char* file : {"files/a", "files/b", "files/c"}) put(file, file);
+  LedgerRun run(*db, {.id = "run", .folder = folder, .prompt = {}});
+  for (const std::string file : {"a", "b", "c"})
+    run.move({.from = folder / "files" / file, .to = folder / "x" / file});
+  run.remove_left_folders({folder / "files"});
+  run.close();
+  const auto revert = [&](const std::string& file) {
+    execute_file_revert(*db, folder / "x" / file, folder / "files" / file, {}, true);
+  };
+  revert("a");
+  fs::permissions(folder / "files", fs::perms(0700));
+  revert("b");
+  EXPECT_EQ(fs::status(folder / "files").permissions(), fs::perms(0700));
+  undo("run");
+  EXPECT_EQ(fs::status(folder / "files").permissions(), fs::perms(0700));
+}
+
+TEST_F(UndoSessionTest, AFolderThatWasClosedBetweenTwoSortsComesBackClosed) {
+  put("files/a", "a");
+  fs::create_directory(folder / "empty");
+  const auto empty_both = [&](const std::string& id) {
+    LedgerRun run(*db, {.id = id, .folder = folder, .prompt = {}});
+    run.move({.from = folder / "files/a", .to = folder / "x/a"});
+    run.remove_left_folders({folder / "files", folder / "empty"});
+    run.close();
+    undo(id);
+  };
+  empty_both("first");
+  for (const char* each : {"files", "empty"}) fs::permissions(folder / each, fs::perms(0700));
+  empty_both("second");
+  for (const char* each : {"files", "empty"})
+    EXPECT_EQ(fs::status(folder / each).permissions(), fs::perms(0700)) << each;
+}
+
 TEST_F(UndoSessionTest, ACopyThatThePersonHasKeptDoesNotGoHomeInPlaceOfTheSavedFile) {
   for (const char* copy : {"x/old notes.txt", "desk/notes.txt", "desk/old notes.txt"}) {
     for (const std::string then : {"x/notes.txt", "x/report.txt", "mine/notes.txt", "notes.txt"}) {
