@@ -120,9 +120,14 @@ FileLines FileLines::read(const Connection& db, const FolderNames& names, const 
   each_operation(db, [&](FileOperation row) {
     let_replaced_leave(row.created_at);
     const Session* own = &lines.sessions_[row.session_id];
-    const auto is_over = [&](const auto& undo) { return undo.first <= row.created_at && undo.second != own; };
-    for (; !undos.empty() && is_over(*undos.begin()); undos.erase(undos.begin()))
-      lines.see_empty_ones(*undos.begin()->second);
+    for (auto undo = undos.begin(); undo != undos.end() && undo->first <= row.created_at;) {
+      if (undo->second == own) {  // A run that goes on.
+        ++undo;
+        continue;
+      }
+      lines.see_empty_ones(*undo->second);
+      undo = undos.erase(undo);
+    }
     const bool is_undo = row.operation_type == "undo_move";
     const bool is_revert = row.operation_type == "revert_move";
     const auto known = value_at(found.of_rows, row.id);

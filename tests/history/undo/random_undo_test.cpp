@@ -2003,6 +2003,16 @@ run 3 moves a folder
 continue run 2
   E/E/C/d -> B/C/new 2
 undo run 2)",
+    // A stopped undo has brought only a folder back, into which the run then goes on.
+    R"({ "A/a: A/a", "B/C/e: B/C/e", "B/a: B/a" }
+run 1 merges B into A
+  B/C/e -> A/C/e
+  B/a -> A/a (1)
+undo run 1
+  (to be stopped at step 2)
+continue run 1
+  A/a -> B/a
+names B: own 1)",
 };
 
 TEST_F(RandomUndoTest, WhatOnceWentWrong) {
