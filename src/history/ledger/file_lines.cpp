@@ -964,11 +964,6 @@ bool FileLines::was_called(Item folder, std::string_view name) const {
   });
 }
 
-bool FileLines::has_come_back(Item folder) const {
-  const bool is_known = folder < things_.size() && !things_[folder].fates.empty();
-  return is_known && things_[folder].fates.back().was_back;
-}
-
 bool FileLines::has_lost_place(Item folder) const {
   const auto there = value_at(folders_, things_[folder].place);
   return there && there != folder;

@@ -217,7 +217,6 @@ class FileLines {
   };
   const std::vector<Fate>& fates(Item folder) const { return things_[folder].fates; }  // Oldest first.
   bool was_called(Item folder, std::string_view name) const;  // By a run that had made it.
-  bool has_come_back(Item folder) const;  // With its rights, which its person may have changed since.
   // A run has removed it since it was seen last. If it is there, it was made anew where it belongs.
   bool is_another_by_now(Item folder) const;
 

@@ -2013,6 +2013,15 @@ undo run 1
 continue run 1
   A/a -> B/a
 names B: own 1)",
+    // An undo brings another one back in the place of the person's private one.
+    R"({ "B/E/", "B/a: B/a", "a: a" }
+run 1 merges B into C
+  B/a -> C/a
+run 2
+  a -> B/E/a
+run 3 merges B/E into E
+  B/E/a -> E/a
+undo run 3)",
 };
 
 TEST_F(RandomUndoTest, WhatOnceWentWrong) {
