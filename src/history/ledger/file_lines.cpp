@@ -235,11 +235,8 @@ void FileLines::add(Step step) {
   thing.steps.push_back(number);
   thing.last_seen.reset();
   put(step.item, to);
-  for (Item folder = to.folder; folder > kOtherSystem; folder = things_[folder].place.folder) {
-    Thing& around = things_[folder];
-    if (step.by != By::kRun && around.removed && !around.fates.empty()) around.fates.back().was_back = true;
-    around.removed.reset();
-  }
+  for (Item folder = to.folder; folder > kOtherSystem; folder = things_[folder].place.folder)
+    things_[folder].removed.reset();
   if (step.is_folder && !step.identity.empty()) last_seen_.find(step.identity)->second.place = to;
   step.identity = {};
   steps_.push_back(std::move(step));
@@ -403,7 +400,6 @@ void FileLines::see_empty_ones(Session& undo) {
     see_folder(*folder, identity);
     last_seen_.find(identity)->second.step = count() - 1;
     things_[*folder].removed.reset();
-    if (!things_[*folder].fates.empty()) things_[*folder].fates.back().was_back = true;
   }
 }
 
@@ -684,14 +680,13 @@ void FileLines::note_removed_empty_folders(const std::string& id, Session& sessi
     if (!thing.steps.empty() && thing.steps.back() > end) continue;
     const auto next = std::ranges::upper_bound(thing.fates, end, {}, &Fate::step);
     if (next == thing.fates.end()) thing.removed = rights;  // Else a run has made it again.
-    const auto fate = thing.fates.insert(
-        next, {.session = id, .step = end, .created_at = steps_[end].created_at, .removed = rights});
+    thing.fates.insert(next,
+                       {.session = id, .step = end, .created_at = steps_[end].created_at, .removed = rights});
     for (const auto& [_, undo] : sessions_) {
       const auto made = undo.made_again.find(path);
       if (made == undo.made_again.end() || undo.last_row_at < steps_[end].created_at) continue;
       see_folder(folder, made->second);
       thing.removed.reset();
-      fate->was_back = true;
     }
   }
 }

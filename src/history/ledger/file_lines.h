@@ -213,7 +213,6 @@ class FileLines {
     std::optional<uint32_t> removed = {};  // The rights that it had. Without them it was made.
     std::string name = {};                 // That it was given then,
     Item around = 0;                       // in that folder.
-    bool was_back = false;                 // An undo has made it again since.
   };
   const std::vector<Fate>& fates(Item folder) const { return things_[folder].fates; }  // Oldest first.
   bool was_called(Item folder, std::string_view name) const;  // By a run that had made it.

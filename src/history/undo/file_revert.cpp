@@ -108,14 +108,13 @@ FoldersAgain make_folders_again(const FileLines& lines, FileLines::Item item, co
   for (FileLines::Item folder = 1; folder < lines.count_items(); ++folder) {
     const auto& fates = lines.fates(folder);
     const std::string path = lines.path(folder);
-    const bool ends_a_run =
-        after.when_empty(folder) == Thing::WhenEmpty::kStays && after.ends_a_run_of(folder);
+    const bool is_persons = after.when_empty(folder) == Thing::WhenEmpty::kStays;
     const bool is_around = !fates.empty() && fates.front().removed && std::ranges::count(around, folder) > 0;
-    const auto rights = ends_a_run ? after.rights(folder) : is_around ? fates.back().removed : std::nullopt;
-    if (!rights) continue;
-    removed.emplace(path, std::pair(*rights, lines.last_identity(folder)));
-    const bool has_come_back = ends_a_run ? after.has_come_back(folder) : fates.back().was_back;
-    if (lines.folder_known_at(path) == folder && !has_come_back) made_anew.emplace(path, *rights);
+    const auto rights = is_persons && after.ends_a_run_of(folder) ? after.rights(folder)
+                        : is_around                               ? fates.back().removed
+                                                                  : std::nullopt;
+    if (rights) removed.emplace(path, std::pair(*rights, lines.last_identity(folder)));
+    if (rights && lines.folder_known_at(path) == folder) made_anew.emplace(path, *rights);
   }
   for (const FileLines::Item folder : around)  // Those that the person has removed.
     ledger.make_folder_again(lines.path(folder), {}, nullptr, lines.own_rights(folder));

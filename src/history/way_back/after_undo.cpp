@@ -4,6 +4,7 @@
 #include <iterator>
 
 #include "base/paths.h"
+#include "history/way_back/folder_rights.h"
 
 namespace quorva {
 namespace fs = std::filesystem;
@@ -304,23 +305,15 @@ WhenEmpty AfterUndo::when_empty(Item folder) const {
 
 // One that a run had made is made again only for what goes into it.
 std::optional<uint32_t> AfterUndo::rights(Item folder) const {
-  const FileLines::Fate* removal = removal_to_undo(folder);
-  return removal ? removal->removed : std::nullopt;
-}
-
-bool AfterUndo::has_come_back(Item folder) const {
-  const FileLines::Fate* removal = removal_to_undo(folder);
-  return removal && removal->was_back;
-}
-
-const FileLines::Fate* AfterUndo::removal_to_undo(Item folder) const {
-  if (fates(folder).empty() || !fates(folder).front().removed) return nullptr;
-  const FileLines::Fate *last = last_fate(folder), *first = nullptr;
+  if (fates(folder).empty() || !fates(folder).front().removed) return std::nullopt;
+  const FileLines::Fate* last = last_fate(folder);
+  std::optional<uint32_t> rights;
   for (const FileLines::Fate& fate : fates(folder)) {
-    // Between two removals a run may have made it anew, or its person has had it back.
-    if (fate.removed && (!last || fate.step > last->step) && (!first || first->was_back)) first = &fate;
+    const bool is_undone = fate.removed && (!last || fate.step > last->step);
+    // A run may have made it anew before it was removed once more.
+    if (is_undone && (!rights || !are_of_new_folder(*fate.removed))) rights = fate.removed;
   }
-  return first;
+  return rights;
 }
 
 bool AfterUndo::may_have_come_back(Item folder) const {

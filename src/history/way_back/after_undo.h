@@ -43,7 +43,6 @@ class AfterUndo {
   // Folders that runs have made or removed.
   Thing::WhenEmpty when_empty(Item folder) const;
   std::optional<uint32_t> rights(Item folder) const;  // Those that it had when a run removed it.
-  bool has_come_back(Item folder) const;              // With these. Its person may have changed them since.
   bool may_have_come_back(Item folder) const;         // Though that run still stands.
   bool ends_a_run_of(Item folder) const;
   bool leads_through(Item folder) const { return led_through_.contains(folder); }
@@ -63,7 +62,6 @@ class AfterUndo {
   bool has_name_of(Item item, Item file) const;
   const std::vector<FileLines::Fate>& fates(Item folder) const;
   const FileLines::Fate* last_fate(Item folder) const;
-  const FileLines::Fate* removal_to_undo(Item folder) const;
 
   const FileLines& lines_;
   std::map<Item, int> first_steps_;

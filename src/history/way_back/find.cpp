@@ -526,7 +526,6 @@ const std::string* Finding::lost_name(Item item) const {
 }
 
 std::optional<uint32_t> Finding::rights_of_own(Item folder) const {
-  if (!things_.at(folder).is_gone && after_.has_come_back(folder)) return std::nullopt;
   if (const auto rights = after_.rights(folder)) {
     const bool is_back = after_.ends_a_run_of(folder) || after_.first_steps().contains(folder);
     return is_back ? rights : std::nullopt;

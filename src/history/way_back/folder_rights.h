@@ -6,7 +6,9 @@
 
 namespace quorva {
 
-// A new folder may be written. One that may not was protected by the person since.
+// The system has given it these. All others its person has chosen.
+bool are_of_new_folder(uint32_t rights);
+// Only if it has those of a new one: else its person has changed them since.
 void give_rights(const std::filesystem::path& folder, uint32_t rights);
 
 }  // namespace quorva
