@@ -748,6 +748,21 @@ TEST_F(UndoSessionTest, AFolderThatWasClosedBetweenTwoUndosStaysClosed) {
   EXPECT_EQ(fs::status(folder / "files").permissions(), fs::perms(0700));
 }
 
+TEST_F(UndoSessionTest, AFolderOfARunThatWasClosedStaysSoWhereThePersonsOwnHadBeen) {
+  put("C/a", "a");
+  put("b", "b");
+  LedgerRun run(*db, {.id = "run", .folder = folder, .prompt = {}});
+  run.move({.from = folder / "C/a", .to = folder / "x/a"});
+  run.remove_left_folders({folder / "C"});
+  run.close();
+  sort({{"x/a", "C/a"}, {"b", "C/b"}});
+  fs::permissions(folder / "C", fs::perms(0700));
+  UndoContext context = undo_search_roots({}, {});
+  restore_everything_sweep(*db, {.folder = folder}, context);
+  EXPECT_THAT(tree(), ElementsAre("C/a: a", "b: b"));
+  EXPECT_EQ(fs::status(folder / "C").permissions(), fs::perms(0700));
+}
+
 TEST_F(UndoSessionTest, AFolderThatWasClosedBetweenTwoSortsComesBackClosed) {
   put("files/a", "a");
   fs::create_directory(folder / "empty");
