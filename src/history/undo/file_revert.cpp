@@ -106,12 +106,11 @@ FoldersAgain make_folders_again(const FileLines& lines, FileLines::Item item, co
   FoldersAgain removed;
   FolderRights made_anew;  // By a run since.
   for (FileLines::Item folder = 1; folder < lines.count_items(); ++folder) {
-    const auto& fates = lines.fates(folder);
     const std::string path = lines.path(folder);
     const bool is_persons = after.when_empty(folder) == Thing::WhenEmpty::kStays;
-    const bool is_around = !fates.empty() && fates.front().removed && std::ranges::count(around, folder) > 0;
+    const bool is_around = std::ranges::count(around, folder) > 0;
     const auto rights = is_persons && after.ends_a_run_of(folder) ? after.rights(folder)
-                        : is_around                               ? fates.back().removed
+                        : is_around                               ? after.rights_ever(folder)
                                                                   : std::nullopt;
     if (rights) removed.emplace(path, std::pair(*rights, lines.last_identity(folder)));
     if (rights && lines.folder_known_at(path) == folder) made_anew.emplace(path, *rights);

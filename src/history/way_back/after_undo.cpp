@@ -303,10 +303,17 @@ WhenEmpty AfterUndo::when_empty(Item folder) const {
   return last->removed || leads_through(folder) ? WhenEmpty::kGoes : WhenEmpty::kMakesRoom;
 }
 
-// One that a run had made is made again only for what goes into it.
 std::optional<uint32_t> AfterUndo::rights(Item folder) const {
+  return rights_since(last_fate(folder), folder);
+}
+
+std::optional<uint32_t> AfterUndo::rights_ever(Item folder) const {
+  return rights_since(nullptr, folder);
+}
+
+// One that a run had made is made again only for what goes into it.
+std::optional<uint32_t> AfterUndo::rights_since(const FileLines::Fate* last, Item folder) const {
   if (fates(folder).empty() || !fates(folder).front().removed) return std::nullopt;
-  const FileLines::Fate* last = last_fate(folder);
   std::optional<uint32_t> rights;
   for (const FileLines::Fate& fate : fates(folder)) {
     const bool is_undone = fate.removed && (!last || fate.step > last->step);

@@ -42,8 +42,9 @@ class AfterUndo {
 
   // Folders that runs have made or removed.
   Thing::WhenEmpty when_empty(Item folder) const;
-  std::optional<uint32_t> rights(Item folder) const;  // Those that it had when a run removed it.
-  bool may_have_come_back(Item folder) const;         // Though that run still stands.
+  std::optional<uint32_t> rights(Item folder) const;       // Those that it had when a run removed it.
+  std::optional<uint32_t> rights_ever(Item folder) const;  // Also if that run still stands.
+  bool may_have_come_back(Item folder) const;              // Though that run still stands.
   bool ends_a_run_of(Item folder) const;
   bool leads_through(Item folder) const { return led_through_.contains(folder); }
   void add_way_of(int step);  // Its folders are of no more use, though it stands.
@@ -62,6 +63,7 @@ class AfterUndo {
   bool has_name_of(Item item, Item file) const;
   const std::vector<FileLines::Fate>& fates(Item folder) const;
   const FileLines::Fate* last_fate(Item folder) const;
+  std::optional<uint32_t> rights_since(const FileLines::Fate* last, Item folder) const;
 
   const FileLines& lines_;
   std::map<Item, int> first_steps_;

@@ -94,6 +94,22 @@ TEST_F(FileRevertTest, APrivateFolderComesBackAsOne) {
   EXPECT_EQ(fs::status(folder / "new").permissions(), fs::perms(0700));
 }
 
+TEST_F(FileRevertTest, APrivateFolderComesBackAsOneThoughARunHadMadeAnotherThereMeanwhile) {
+  for (const char* file : {"secret/a", "secret/b", "c"}) put(file, file);
+  fs::permissions(folder / "secret", fs::perms(0700));
+  const auto move_and_tidy = [&](const std::string& id, const Moves& moves) {
+    LedgerRun run(*db, {.id = id, .folder = folder, .prompt = {}});
+    for (const auto& [from, to] : moves) run.move({.from = folder / from, .to = folder / to});
+    run.remove_left_folders({folder / "secret"});
+    run.close();
+  };
+  move_and_tidy("first", {{"secret/a", "x/a"}, {"secret/b", "x/b"}});
+  sort({{"c", "secret/c"}});
+  move_and_tidy("last", {{"secret/c", "y/c"}});
+  revert("x/a", "secret/a");
+  EXPECT_EQ(fs::status(folder / "secret").permissions(), fs::perms(0700));
+}
+
 TEST_F(FileRevertTest, AFolderThatOnlyRunsHadMadeStaysGone) {
   put("a", "a");
   const std::vector<std::string> before = tree();
