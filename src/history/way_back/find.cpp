@@ -403,10 +403,11 @@ void Finding::find_guests(const Help& help, const std::unordered_set<Item>& uncl
 bool Finding::is_near(const Place& place, const Help& help) const {
   const std::string folder = path(place.folder);
   if (!help.run_folder || is_within(folder, *help.run_folder)) return true;
-  const auto moves = [&](Item each) { return after_.first_steps().contains(each); };
-  const bool is_known = place.folder < lines_.count_items();
-  return (is_known && std::ranges::any_of(lines_.folders_above(place.folder), moves)) ||
-         (after_.leads_through(place.folder) && !is_within(*help.run_folder, folder));
+  // Also around folders that the ledger doesn't know.
+  for (Item each = place.folder; each != kTopItem; each = things_.at(each).place.folder) {
+    if (after_.first_steps().contains(each)) return true;
+  }
+  return after_.leads_through(place.folder) && !is_within(*help.run_folder, folder);
 }
 
 void Finding::belongs_to(Item item, const Place& own) {

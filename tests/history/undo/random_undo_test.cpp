@@ -2022,6 +2022,18 @@ run 2
 run 3 merges B/E into E
   B/E/a -> E/a
 undo run 3)",
+    // A person has put it into a folder that Quorva doesn't know, in one that has the place of its own.
+    R"({ "B/C/e: B/C/e", "D/C/c: D/C/c" }
+run 1
+  D/C/c -> D/c
+by hand: removes D/C
+by hand: D/c -> B/C/c
+by hand: removes D
+run 3 moves a folder
+ in E
+  B -> D
+undo run 1
+undo run 3)",
 };
 
 TEST_F(RandomUndoTest, WhatOnceWentWrong) {
