@@ -668,7 +668,9 @@ void Undoing::give_rights_to_stand_ins(const Finding& finding, const Decision& d
     for (const auto& [other, place] : decision.wanted) {
       const bool stands_in =
           place == thing.home.value_or(thing.place) && finding.things().at(other).is_folder;
-      if (!stands_in || other >= lines.count_items() || !lines.was_made(other)) continue;
+      const bool is_of_run = other < lines.count_items() && lines.was_made(other) &&
+                             !lines.fates(other).front().removed;  // Else it is the person's own, made again.
+      if (!stands_in || !is_of_run) continue;
       const fs::path path = moving.path(moving.place(other));
       if (!lines.is_older_than_its_runs(other, path)) give_rights(path, *rights);
     }

@@ -2034,6 +2034,18 @@ run 3 moves a folder
   B -> D
 undo run 1
 undo run 3)",
+    // The person's own folder has the place of a private one, and keeps its rights.
+    R"({ "A/C/c: A/C/c", "A/a: A/a", "B/E/" }
+run 2
+  A/C/c -> B/C/c
+run 3 merges A into B/E
+  A/a -> B/E/a
+run 4 moves a folder
+  B/E -> A
+run 6 merges A into D
+  A/a -> D/a
+undo run 2
+undo run 6)",
 };
 
 TEST_F(RandomUndoTest, WhatOnceWentWrong) {
