@@ -14,14 +14,14 @@ std::string_view last_line(std::string_view text) {
   return text.substr(text.rfind('\n') + 1);
 }
 
+}  // namespace
+
 RenamedFolders recorded_folders(const Connection& db, std::string_view session) {
   const auto recorded = db.first(
       "SELECT renamed_folders FROM sort_sessions WHERE id = ?",
       [](const Row& row) { return row.maybe_text(0); }, session);
   return recorded && *recorded ? json::from_json<RenamedFolders>(**recorded) : RenamedFolders();
 }
-
-}  // namespace
 
 std::string_view identity_in(std::string_view note) {
   note = note.substr(0, std::min(note.find(kSince), note.find(kInPlaceOf)));

@@ -188,14 +188,30 @@ std::vector<std::string> drop_planned_moves(Database& db, Rows& rows, const Book
   return dropped;
 }
 
+// The person's own folders that an undo had made again for what never came there. The next one would take
+// them for others.
+std::vector<std::string> made_for_nothing(const FileLines& lines, const RenamedFolders& made,
+                                          const std::string& begun) {
+  std::vector<std::string> folders;
+  for (const auto& [path, note] : made) {
+    const std::string identity(identity_in(note));
+    const auto folder = note.starts_with(kMadeAgain) ? lines.folder_with(identity) : std::nullopt;
+    const auto is_removed = [&](const auto& fate) { return fate.removed && lines.stands(fate.session); };
+    if (folder && !was_born_before(identity, begun) && std::ranges::any_of(lines.fates(*folder), is_removed))
+      folders.push_back(path);
+  }
+  return folders;
+}
+
 // Another run may have moved a folder to where this one had made its own, or a person one of theirs.
-std::vector<std::string> remove_empty_folders(Database& db, const std::string& session,
+std::vector<std::string> remove_empty_folders(Database& db, const std::string& session, const Rows& rows,
                                               const RenamedFolders& made) {
   std::vector<std::string> gone;
   std::vector<std::string> folders = get_created_folders(db, session);
-  if (folders.empty()) return gone;
+  if (folders.empty() && (!rows.empty() || made.empty())) return gone;
   const FileLines lines = FileLines::read(db);
   const std::string begun = get_session_created_at(db, session).value_or("");
+  if (rows.empty()) std::ranges::copy(made_for_nothing(lines, made, begun), std::back_inserter(folders));
   std::optional<FoundFolders> found;
   RenamedFolders notes;
   std::ranges::sort(folders, std::greater());  // Inner ones first.
@@ -212,7 +228,7 @@ std::vector<std::string> remove_empty_folders(Database& db, const std::string& s
       place = there->second;
       identity = own;
     } else if ((identity && was_born_before(*identity, begun)) ||
-               (known && lines.has_standing_steps(*known))) {
+               (own.empty() && known && lines.has_standing_steps(*known))) {
       continue;
     }
     const std::error_code error = remove_empty_folder(place);
@@ -474,10 +490,11 @@ void settle_what_is_back(Database& db, Rows rows) {
 void recover(Database& db, const std::string& session) {
   Rows rows = list_session_operations(db, session);
   Bookmark bookmark(db, session);
-  const RenamedFolders made = bookmark.notes();
+  RenamedFolders made = bookmark.notes();
   record_renamed_folders(db, session, made);
   const std::vector<std::string> dropped = drop_planned_moves(db, rows, bookmark);
-  const std::vector<std::string> gone = remove_empty_folders(db, session, made);
+  if (rows.empty()) made = recorded_folders(db, session);
+  const std::vector<std::string> gone = remove_empty_folders(db, session, rows, made);
   take_back_file_operations(db, dropped);
   end_exchanges(db, session, rows, bookmark);
   rows = list_session_operations(db, session);

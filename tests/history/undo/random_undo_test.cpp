@@ -2046,6 +2046,20 @@ run 6 merges A into D
   A/a -> D/a
 undo run 2
 undo run 6)",
+    // A single file's undo dies before it has moved anything.
+    R"({ "A/c: A/c", "B/C/d: B/C/d", "B/E/" }
+run 2 moves a folder
+  A -> B/E/A
+run 3 merges B/E into B/C
+  B/E/A/c -> B/C/A/c
+run 4 moves a folder
+  B/C -> B/E/C
+It dies at step 6 of:
+  revert B/E/C/A/c to B/E/A/c
+by hand: B/E -> B/E by hand
+undo run 4
+undo run 3
+undo run 2)",
 };
 
 TEST_F(RandomUndoTest, WhatOnceWentWrong) {
