@@ -116,7 +116,7 @@ FoldersAgain make_folders_again(const FileLines& lines, FileLines::Item item, co
     if (rights && lines.folder_known_at(path) == folder) made_anew.emplace(path, *rights);
   }
   for (const FileLines::Item folder : around)  // Those that the person has removed.
-    ledger.make_folder_again(lines.path(folder), {}, nullptr, lines.own_rights(folder));
+    ledger.make_folder_again(lines.path(folder), {}, lines.last_identity(folder), lines.own_rights(folder));
   make_again(removed, ledger);
   for (const auto& [folder, rights] : made_anew) give_rights(folder, rights);
   return removed;

@@ -2060,6 +2060,19 @@ by hand: B/E -> B/E by hand
 undo run 4
 undo run 3
 undo run 2)",
+    // Two files have changed names in a folder that a single file's undo had made again.
+    R"({ "C/A/a: C/A/a", "b: b" }
+run 2
+  C/A/a -> C/a
+  C/a -> B/C/a
+  B/C/a -> E/a
+  b -> E/b
+by hand: removes C/A
+by hand: removes C
+revert E/a to C/a
+by hand: C/a <-> E/b
+run 6
+  E/b -> b)",
 };
 
 TEST_F(RandomUndoTest, WhatOnceWentWrong) {
