@@ -223,13 +223,20 @@ Place AfterUndo::taken_home_before(int step) const {
 // that moved nothing. Another folder may have stood in for that one.
 Place AfterUndo::place_after_undo(int undo, const std::vector<Place>& homes) const {
   const FileLines::Step& own = lines_.at(undo);
+  const std::vector<int>& steps = lines_.steps_of(own.item);
+  const bool was_chosen =  // By the person, who has seen that place in History.
+      own.by == FileLines::By::kRevert && std::ranges::any_of(steps, [&](int each) {
+        const bool was_there =
+            lines_.at(each).from_folder == own.to_folder || lines_.at(each).to_folder == own.to_folder;
+        return each < undo && was_there;
+      });
+  if (was_chosen) return lines_.target_place(undo);
   int first = FileLines::kNone;
   for (int each = own.before; each != FileLines::kNone; each = lines_.at(each).before) {
     if (!lines_.at(each).undone) break;
     first = each;
   }
   if (first == FileLines::kNone) return lines_.target_place(undo);
-  const std::vector<int>& steps = lines_.steps_of(own.item);
   const auto number = std::ranges::lower_bound(steps, first) - steps.begin();
   return {homes[number].folder, std::string(FileLines::name_in(own.to))};
 }
@@ -246,11 +253,24 @@ bool AfterUndo::has_put_another(const Place& place, Item file, int before) const
   const auto [first, last] = put_.equal_range(place.name);
   return std::any_of(first, last, [&](const auto& put) {
     const FileLines::Step& each = lines_.at(put.second);
-    if (put.second >= before || each.item == file || has_left(put.second, file, before)) return false;
+    if (put.second >= before || each.item == file) return false;
+    if (was_found_in_place_of(file, put.second, before)) return true;
+    if (has_left(put.second, file, before)) return false;
     if (each.to_folder == place.folder) return true;
     if (before == lines_.count() && has_name_of(each.item, file)) return true;  // The two have changed names.
     return each.to == path || lines_.target(put.second) == path;  // Another folder was there then, or is now.
   });
+}
+
+// A person had let the two change places after that step.
+bool AfterUndo::was_found_in_place_of(Item file, int put, int before) const {
+  const std::vector<int>& steps = lines_.steps_of(lines_.at(put).item);
+  const auto next = std::ranges::upper_bound(steps, put);
+  if (next == steps.end() || *next >= before) return false;
+  const Place found = lines_.home_place(*next);
+  return found != lines_.target_place(put) && std::ranges::any_of(lines_.steps_of(file), [&](int step) {
+           return step < before && lines_.target_place(step) == found;
+         });
 }
 
 bool AfterUndo::has_name_of(Item item, Item file) const {

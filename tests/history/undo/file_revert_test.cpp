@@ -55,6 +55,19 @@ TEST_F(FileRevertTest, AFileGoesBackAndHistoryShowsIt) {
   EXPECT_EQ(read("a"), "a");
 }
 
+TEST_F(FileRevertTest, AFileComesBackToThePlaceThatThePersonHadChosen) {
+  for (const std::string chosen : {"x/a", "mine/a"}) {  // Where a run had put it, or they themselves.
+    put("a", "a");
+    sort({{"a", "x/a"}});
+    move_by_hand("x/a", "mine/a");
+    sort({{"mine/a", "y/a"}});
+    revert("y/a", chosen);
+    undo(sort({{chosen, "z/a"}}));
+    EXPECT_EQ(read(chosen), "a");
+    fs::remove(folder / chosen);
+  }
+}
+
 TEST_F(FileRevertTest, TheLastFileOfAMergeBringsThePersonsEmptyFoldersBack) {
   for (const char* file : {"old/a", "old/b"}) put(file, file);
   fs::create_directory(folder / "old/empty");

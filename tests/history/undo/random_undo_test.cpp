@@ -2073,6 +2073,21 @@ revert E/a to C/a
 by hand: C/a <-> E/b
 run 6
   E/b -> b)",
+    // Two files have changed names where a person had dragged one of them.
+    R"({ "B/C/d: B/C/d", "a: a" }
+run 1
+  B/C/d -> C/d
+by hand: C/d -> B/d
+by hand: C -> B/C/C
+run 2 lets two files change places
+  a -> a (moving)
+  a (moving) -> A/a
+  A/a -> B/a
+run 5 moves a folder
+  B -> C
+by hand: C/d <-> C/a
+undo run 5
+undo run 1)",
 };
 
 TEST_F(RandomUndoTest, WhatOnceWentWrong) {
