@@ -234,6 +234,7 @@ void FileLines::add(Step step) {
   if (thing.steps.empty() && thing.own_place) thing.first_folder = thing.own_place->folder;
   thing.steps.push_back(number);
   thing.last_seen.reset();
+  thing.made_as.clear();
   put(step.item, to);
   for (Item folder = to.folder; folder > kOtherSystem; folder = things_[folder].place.folder)
     things_[folder].removed.reset();
@@ -382,6 +383,7 @@ std::optional<FileLines::Item> FileLines::put_made_again(Session& undo, std::str
       own = home_place(each);
     if (!is_home && around != own.folder) thing.own_place = own;
     put_folder(*removed, made->first);
+    thing.made_as = name_in(path);
   }
   return std::nullopt;
 }
@@ -743,8 +745,14 @@ void FileLines::follow_marks() {
       place = target_place(top);
     }
     const Place last_seen = thing.place;
+    const auto was_called_so = [&](int each) {
+      return thing.place.name == name_in(steps_[each].from) || thing.place.name == name_in(steps_[each].to);
+    };
+    const bool has_old_name =
+        thing.made_as == thing.place.name && std::ranges::any_of(thing.steps, was_called_so);
     const bool has_new_name =  // By a person.
-        place && thing.is_folder && thing.place.name != name_in(steps_[thing.steps.back()].to);
+        place && thing.is_folder && !has_old_name &&
+        thing.place.name != name_in(steps_[thing.steps.back()].to);
     if (has_new_name && place->folder == thing.place.folder) {  // It is at home under that one.
       thing.top = top;
       continue;

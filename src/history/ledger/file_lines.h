@@ -237,6 +237,7 @@ class FileLines {
     std::vector<Fate> fates = {};
     std::optional<Place> last_seen = {};
     std::optional<Place> own_place = {};         // Of one that came back where another stands in for its own.
+    std::string made_as = {};                    // By an undo that had made it again since.
     std::optional<Item> first_folder = {};       // Its own, if it lay in another one before its first step.
     std::optional<Item> beneath = {};            // A folder that had this place before, and is gone.
     const std::string* identity = nullptr;       // Where it is known by it.

@@ -131,12 +131,21 @@ Place AfterUndo::home(Item item, const std::optional<Place>& now) const {
              is_name_aside(name, FileLines::name_in(own.to));
     });
   };
+  // There the last ones, undone, had found it. It was gone then, so that their undos had nothing to move.
+  const auto was_taken_back = [&](const Place& place, int before) {
+    for (auto next = std::ranges::lower_bound(steps, before); next != steps.begin(); --next) {
+      const int step = *std::prev(next);
+      if (!is_of_run(step) || !lines_.at(step).undone) break;
+      if (lines_.home_place(step) == place) return true;
+    }
+    return false;
+  };
   const auto find_at = [&](const Place& place, int before) {  // A person may have moved or renamed it.
     if (place == last) return;
     if (!goes_back) {  // If it only has another name, its folder may still stand in for its own.
       home = {place.folder == last.folder ? home.folder : place.folder, place.name};
     } else if (now && place.name != last.name && !has_waited_as(place.name) &&
-               !has_put_another(place, item, before)) {
+               !was_taken_back(place, before) && !has_put_another(place, item, before)) {
       home.name = place.name;
     }
   };
@@ -170,8 +179,8 @@ Place AfterUndo::home(Item item, const std::optional<Place>& now) const {
       home.name = last.name;
     }
   }
-  // Where the last one, undone, had taken it from. It may be gone, so that its undo had nothing to move.
-  const bool is_back = was_undone && now == lines_.home_place(steps.back());
+  const bool is_back =
+      now && (was_taken_back(*now, lines_.count()) || (was_undone && now == lines_.home_place(steps.back())));
   if (now && !is_back && !lines_.is_guest_at(item, *now)) find_at(*now, lines_.count());
   return home;
 }
@@ -224,8 +233,9 @@ Place AfterUndo::taken_home_before(int step) const {
 Place AfterUndo::place_after_undo(int undo, const std::vector<Place>& homes) const {
   const FileLines::Step& own = lines_.at(undo);
   const std::vector<int>& steps = lines_.steps_of(own.item);
+  const bool is_led = own.after != FileLines::kNone && will_stand(own.after);
   const bool was_chosen =  // By the person, who has seen that place in History.
-      own.by == FileLines::By::kRevert && std::ranges::any_of(steps, [&](int each) {
+      own.by == FileLines::By::kRevert && is_led && std::ranges::any_of(steps, [&](int each) {
         const bool was_there =
             lines_.at(each).from_folder == own.to_folder || lines_.at(each).to_folder == own.to_folder;
         return each < undo && was_there;

@@ -2088,6 +2088,48 @@ run 5 moves a folder
 by hand: C/d <-> C/a
 undo run 5
 undo run 1)",
+    // Undone while it was gone, a folder comes back under a name that a run had given it once.
+    R"({ "A/a: A/a" }
+run 1 moves a folder
+  A -> D
+run 3 moves a folder
+  D -> C/D
+run 4 moves a folder
+  C/D -> C/A
+run 5 merges C into E
+  C/A/a -> E/A/a
+undo run 4
+undo run 5
+undo run 3
+undo run 1)",
+    // The same, and another of its moves was taken back with that.
+    R"({ "A/a: A/a" }
+run 1 moves a folder
+  A -> D
+run 3 moves a folder
+  D -> C/D
+run 4 moves a folder
+  C/D -> C/A
+run 5 merges C into E
+  C/A/a -> E/A/a
+undo run 3
+undo run 5
+undo run 1)",
+    // A person has swapped back two names, and a dead run had gone on since.
+    R"({ "A/C/a: A/C/a", "B/b: B/b", "B/d: B/d" }
+run 1
+  B/b -> b
+  A/C/a -> A/C/new 0
+run 2 lets two files change places
+  A/C/new 0 -> A/C/new 0 (moving)
+  B/d -> A/C/new 0
+  A/C/new 0 (moving) -> B/d
+by hand: A/C/new 0 <-> B/d
+run 3 merges A into E
+  A/C/new 0 -> E/C/new 0
+It dies at step 5 of:
+  continue run 2
+    b -> E/b)",
 };
 
 TEST_F(RandomUndoTest, WhatOnceWentWrong) {
