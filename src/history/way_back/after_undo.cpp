@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <ranges>
 
 #include "base/paths.h"
 #include "history/way_back/folder_rights.h"
@@ -131,12 +132,12 @@ Place AfterUndo::home(Item item, const std::optional<Place>& now) const {
              is_name_aside(name, FileLines::name_in(own.to));
     });
   };
-  // There the last ones, undone, had found it. It was gone then, so that their undos had nothing to move.
-  const auto was_taken_back = [&](const Place& place, int before) {
+  // Where one of the last runs had found it. Their undos may have had nothing to move, or its person did
+  // that.
+  const auto is_back_at = [&](const Place& place, int before) {
     for (auto next = std::ranges::lower_bound(steps, before); next != steps.begin(); --next) {
-      const int step = *std::prev(next);
-      if (!is_of_run(step) || !lines_.at(step).undone) break;
-      if (lines_.home_place(step) == place) return true;
+      if (!is_of_run(*std::prev(next))) return false;
+      if (lines_.home_place(*std::prev(next)) == place) return true;
     }
     return false;
   };
@@ -144,8 +145,8 @@ Place AfterUndo::home(Item item, const std::optional<Place>& now) const {
     if (place == last) return;
     if (!goes_back) {  // If it only has another name, its folder may still stand in for its own.
       home = {place.folder == last.folder ? home.folder : place.folder, place.name};
-    } else if (now && place.name != last.name && !has_waited_as(place.name) &&
-               !was_taken_back(place, before) && !has_put_another(place, item, before)) {
+    } else if (now && place.name != last.name && !has_waited_as(place.name) && !is_back_at(place, before) &&
+               !has_put_another(place, item, before)) {
       home.name = place.name;
     }
   };
@@ -179,8 +180,8 @@ Place AfterUndo::home(Item item, const std::optional<Place>& now) const {
       home.name = last.name;
     }
   }
-  const bool is_back =
-      now && (was_taken_back(*now, lines_.count()) || (was_undone && now == lines_.home_place(steps.back())));
+  // Where the last one, undone, had taken it from. It may be gone, so that its undo had nothing to move.
+  const bool is_back = was_undone && now == lines_.home_place(steps.back());
   if (now && !is_back && !lines_.is_guest_at(item, *now)) find_at(*now, lines_.count());
   return home;
 }
@@ -264,23 +265,49 @@ bool AfterUndo::has_put_another(const Place& place, Item file, int before) const
   return std::any_of(first, last, [&](const auto& put) {
     const FileLines::Step& each = lines_.at(put.second);
     if (put.second >= before || each.item == file) return false;
-    if (was_found_in_place_of(file, put.second, before)) return true;
-    if (has_left(put.second, file, before)) return false;
-    if (each.to_folder == place.folder) return true;
+    const Since since = this->since(put.second, file, before);
+    if (since == Since::kHasLeft) return false;
+    if (since == Since::kHasPlace || each.to_folder == place.folder) return true;
     if (before == lines_.count() && has_name_of(each.item, file)) return true;  // The two have changed names.
     return each.to == path || lines_.target(put.second) == path;  // Another folder was there then, or is now.
   });
 }
 
-// A person had let the two change places after that step.
-bool AfterUndo::was_found_in_place_of(Item file, int put, int before) const {
-  const std::vector<int>& steps = lines_.steps_of(lines_.at(put).item);
-  const auto next = std::ranges::upper_bound(steps, put);
-  if (next == steps.end() || *next >= before) return false;
-  const Place found = lines_.home_place(*next);
-  return found != lines_.target_place(put) && std::ranges::any_of(lines_.steps_of(file), [&](int step) {
-           return step < before && lines_.target_place(step) == found;
-         });
+// What became of another file that a run had put there. If a person has let the two change places or names
+// since, that tells whose name it is.
+AfterUndo::Since AfterUndo::since(int put, Item file, int before) const {
+  const Item other = lines_.at(put).item;
+  const std::vector<int>& own = lines_.steps_of(file);
+  const auto had = [&](auto tells) {
+    return std::ranges::any_of(own,
+                               [&](int step) { return step < before && tells(lines_.target_place(step)); });
+  };
+  const auto had_name = [&](std::string_view name) {
+    return had([&](const Place& place) { return place.name == name; });
+  };
+  std::unordered_set<int> taken_back;
+  for (const int step : lines_.steps_of(other)) {
+    if (lines_.at(step).by == FileLines::By::kRun) continue;
+    for (const int each : lines_.settled_by(step)) taken_back.insert(each);
+  }
+  Since since = Since::kIsThere;
+  Place last = lines_.target_place(put);
+  for (const int step : lines_.steps_of(other)) {
+    if (step <= put) continue;
+    const Place found = lines_.home_place(step);
+    if (step < before || found != last) since = std::max(since, Since::kHasLeft);
+    if (found != last && had([&](const Place& place) { return place == found; })) return Since::kHasPlace;
+    if (found != last && had_name(found.name)) since = Since::kHasName;
+    if (step >= before) return since;  // It tells where the other lay until then.
+    // Else its undo had nothing to move, as a person had put it back.
+    const bool has_moved = !lines_.at(step).undone || taken_back.contains(step);
+    last = has_moved ? lines_.target_place(step) : found;
+  }
+  const auto found = names_now_.find(other);
+  const bool is_elsewhere = found != names_now_.end() || lines_.lies(other) != last;
+  if (!is_elsewhere) return since;
+  const bool has_name = had_name(found == names_now_.end() ? lines_.lies(other).name : found->second);
+  return std::max(since, has_name ? Since::kHasName : Since::kHasLeft);
 }
 
 bool AfterUndo::has_name_of(Item item, Item file) const {
@@ -288,25 +315,6 @@ bool AfterUndo::has_name_of(Item item, Item file) const {
   return now != names_now_.end() && std::ranges::any_of(lines_.steps_of(file), [&](int step) {
            return FileLines::name_in(lines_.at(step).to) == now->second;
          });
-}
-
-// Then a person gave that name once more, unless they had let the two change names.
-bool AfterUndo::has_left(int put, Item file, int before) const {
-  const FileLines::Step& own = lines_.at(put);
-  const std::vector<int>& steps = lines_.steps_of(own.item);
-  const auto next = std::ranges::upper_bound(steps, put);
-  const bool was_moved_on = next != steps.end() && *next < before;
-  if (was_moved_on && lines_.at(*next).from == own.to) return true;
-  const auto found = before == lines_.count() ? names_now_.find(own.item) : names_now_.end();
-  const bool is_elsewhere = found != names_now_.end() ||
-                            (before == lines_.count() && lines_.lies(own.item) != lines_.target_place(put));
-  if (!was_moved_on && !is_elsewhere) return false;
-  const std::string_view name = was_moved_on                ? FileLines::name_in(lines_.at(*next).from)
-                                : found != names_now_.end() ? found->second
-                                                            : lines_.lies(own.item).name;
-  return std::ranges::none_of(lines_.steps_of(file), [&](int step) {
-    return step < before && FileLines::name_in(lines_.at(step).to) == name;
-  });
 }
 
 const std::vector<FileLines::Fate>& AfterUndo::fates(Item folder) const {

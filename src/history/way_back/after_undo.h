@@ -59,8 +59,8 @@ class AfterUndo {
   Place taken_home_before(int step) const;
   Place place_after_undo(int undo, const std::vector<Place>& homes) const;
   bool has_put_another(const Place& place, Item file, int before) const;
-  bool was_found_in_place_of(Item file, int put, int before) const;
-  bool has_left(int put, Item file, int before) const;
+  enum class Since { kIsThere, kHasLeft, kHasName, kHasPlace };
+  Since since(int put, Item file, int before) const;
   bool has_name_of(Item item, Item file) const;
   const std::vector<FileLines::Fate>& fates(Item folder) const;
   const FileLines::Fate* last_fate(Item folder) const;

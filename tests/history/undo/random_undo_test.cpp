@@ -2130,6 +2130,21 @@ run 3 merges A into E
 It dies at step 5 of:
   continue run 2
     b -> E/b)",
+    // A person has swapped two names, twice.
+    R"({ "C/A/c: C/A/c", "a: a" }
+run 1
+  a -> E/C/a
+  E/C/a -> C/A/D/a
+run 2 lets two files change places
+  C/A/c -> C/A/c (moving)
+  C/A/D/a -> C/A/c
+  C/A/c (moving) -> C/A/D/a
+by hand: C/A/c <-> C/A/D/a
+undo run 2
+run 3
+  C/A/c -> D/C/c
+  D/C/c -> C/A/c
+by hand: C/A/D/a <-> C/A/c)",
 };
 
 TEST_F(RandomUndoTest, WhatOnceWentWrong) {
