@@ -3141,6 +3141,7 @@ export const phrases = {
   "revert.folder_not_made": "The folder {folder} could not be created: {cause}",
   // Fixed: "History doesn't know that {file} has ever been in {place}, so it stays where it is."
   "revert.has_not_lain_there": "Activity doesn’t show that {file} has ever been in {place}, so it stays where it is.",
+  "revert.lies_there_already": "It lies there already.",
   // Fixed: "Directory {folder} will be created"
   "revert.makes_folder": "The folder {folder} will be created.",
   "revert.other_contents": "This is not the file Quorva last put here: its contents have changed since, so it may have been edited or replaced. Quorva will not move it. Move it by hand if it is the file you want.",

@@ -261,13 +261,15 @@ FileRevertPreflight preflight_file_revert(Database& db, const std::string& curre
   const FileLines lines = read_lines(db, current_path, target_path, spaces, {}, true);
   const auto visit = find_visit(lines, current_path, target_path);
   const std::string place = visit ? visit->place : target_path;
+  const bool is_there = place == current_path;
   if (place != target_path) result.warnings.push_back({kFolderLiesElsewhere, {{"place", place}}});
+  if (is_there) result.warnings.push_back(kLiesThereAlready);
   if (result.file_exists && !visit) {
     result.warnings.push_back({kHasNotLainThere, {{"file", current_path}, {"place", target_path}}});
   }
   const auto obstacle = reason_to_stay(db, lines, current_path, place);
   if (obstacle) result.warnings.push_back(*obstacle);
-  if (const auto occupant = file_facts(place))
+  if (const auto occupant = is_there ? std::nullopt : file_facts(place))
     result.conflict_detail = conflict_with(place, *occupant, false);
   const fs::path folder = fs::path(place).parent_path();
   if (visit && !folder.empty() && !file_facts_behind_links(folder)) {
@@ -277,7 +279,7 @@ FileRevertPreflight preflight_file_revert(Database& db, const std::string& curre
   result.file_changed = result.change_detail.has_value();
   const auto move = plan_revert(current_path, place, FileGroups().companions_of(current_path), {});
   result.destination_conflict = move && move->to != place;  // Also when only its companions have no room.
-  result.can_proceed = result.file_exists && !result.file_changed && visit && !obstacle;
+  result.can_proceed = result.file_exists && !result.file_changed && visit && !obstacle && !is_there;
   return result;
 }
 
@@ -295,6 +297,7 @@ FileRevertResult execute_file_revert(Database& db, const std::string& current_pa
   const auto item = find_item(lines, current_path);
   const auto visit = item ? lines.visit(*item, target_path) : std::nullopt;
   if (!visit) throw Error(kHasNotLainThere, {{"file", current_path}, {"place", target_path}});
+  if (visit->place == current_path) throw Error(kLiesThereAlready);
   if (const auto reason = reason_to_stay(db, lines, current_path, visit->place)) throw Error(*reason);
   const std::vector<fs::path> companions = FileGroups().companions_of(current_path);
   const auto move = plan_revert(current_path, visit->place, companions, resolution);

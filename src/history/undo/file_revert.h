@@ -21,6 +21,7 @@ inline constexpr Phrase kHasNotLainThere{
     Fixed("History doesn't know that {file} has ever been in {place}, so it stays where it is.")};
 inline constexpr Phrase kFolderLiesElsewhere{"revert.folder_lies_elsewhere",
                                              "Its old folder has been moved, so it goes to {place}."};
+inline constexpr Phrase kLiesThereAlready{"revert.lies_there_already", "It lies there already."};
 
 // How a file differs from the one that the program last put there.
 struct FileChange {

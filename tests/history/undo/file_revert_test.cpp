@@ -164,6 +164,19 @@ TEST_F(FileRevertTest, AFileFollowsItsFolder) {
   EXPECT_EQ(revert("x/a", "docs/a").restored_to, folder / "old/docs/a");
 }
 
+TEST_F(FileRevertTest, AFileThatLiesThereAlreadyStaysAndThePersonIsTold) {
+  for (const char* file : {"docs/a", "docs/b"}) put(file, file);
+  sort({{"docs", "old/docs"}});
+  sort({{"old/docs/a", "x/a"}});
+  revert("x/a", "docs/a");
+  const FileRevertPreflight check =
+      preflight_file_revert(*db, folder / "old/docs/a", folder / "docs/a", false);
+  EXPECT_FALSE(check.can_proceed);
+  EXPECT_FALSE(check.destination_conflict);
+  EXPECT_THAT(texts(check.warnings), testing::Contains("It lies there already."));
+  EXPECT_THAT(refusal("old/docs/a", "docs/a"), "It lies there already.");
+}
+
 TEST_F(FileRevertTest, AFileGoesHomeToItsSortedFolderWhereverThePersonHasPutIt) {
   setenv("HOME", "/nowhere", 1);
   const WatchedFolders spaces{[this] { return std::vector<WatchedFolder>{{folder, "All"}}; }};
