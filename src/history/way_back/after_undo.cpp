@@ -267,23 +267,19 @@ bool AfterUndo::has_put_another(const Place& place, Item file, int before) const
     if (put.second >= before || each.item == file) return false;
     const Since since = this->since(put.second, file, before);
     if (since == Since::kHasLeft) return false;
-    if (since == Since::kHasPlace || each.to_folder == place.folder) return true;
-    if (before == lines_.count() && has_name_of(each.item, file)) return true;  // The two have changed names.
+    if (since == Since::kHasItsName || each.to_folder == place.folder) return true;
     return each.to == path || lines_.target(put.second) == path;  // Another folder was there then, or is now.
   });
 }
 
-// What became of another file that a run had put there. If a person has let the two change places or names
-// since, that tells whose name it is.
+// What became of another one that a run had put there. If it has a name of this one by now, a person has let
+// the two change names.
 AfterUndo::Since AfterUndo::since(int put, Item file, int before) const {
   const Item other = lines_.at(put).item;
-  const std::vector<int>& own = lines_.steps_of(file);
-  const auto had = [&](auto tells) {
-    return std::ranges::any_of(own,
-                               [&](int step) { return step < before && tells(lines_.target_place(step)); });
-  };
   const auto had_name = [&](std::string_view name) {
-    return had([&](const Place& place) { return place.name == name; });
+    return std::ranges::any_of(lines_.steps_of(file), [&](int step) {
+      return step < before && FileLines::name_in(lines_.at(step).to) == name;
+    });
   };
   std::unordered_set<int> taken_back;
   for (const int step : lines_.steps_of(other)) {
@@ -296,8 +292,7 @@ AfterUndo::Since AfterUndo::since(int put, Item file, int before) const {
     if (step <= put) continue;
     const Place found = lines_.home_place(step);
     if (step < before || found != last) since = std::max(since, Since::kHasLeft);
-    if (found != last && had([&](const Place& place) { return place == found; })) return Since::kHasPlace;
-    if (found != last && had_name(found.name)) since = Since::kHasName;
+    if (found != last && had_name(found.name)) return Since::kHasItsName;
     if (step >= before) return since;  // It tells where the other lay until then.
     // Else its undo had nothing to move, as a person had put it back.
     const bool has_moved = !lines_.at(step).undone || taken_back.contains(step);
@@ -307,14 +302,7 @@ AfterUndo::Since AfterUndo::since(int put, Item file, int before) const {
   const bool is_elsewhere = found != names_now_.end() || lines_.lies(other) != last;
   if (!is_elsewhere) return since;
   const bool has_name = had_name(found == names_now_.end() ? lines_.lies(other).name : found->second);
-  return std::max(since, has_name ? Since::kHasName : Since::kHasLeft);
-}
-
-bool AfterUndo::has_name_of(Item item, Item file) const {
-  const auto now = names_now_.find(item);
-  return now != names_now_.end() && std::ranges::any_of(lines_.steps_of(file), [&](int step) {
-           return FileLines::name_in(lines_.at(step).to) == now->second;
-         });
+  return std::max(since, has_name ? Since::kHasItsName : Since::kHasLeft);
 }
 
 const std::vector<FileLines::Fate>& AfterUndo::fates(Item folder) const {

@@ -59,9 +59,8 @@ class AfterUndo {
   Place taken_home_before(int step) const;
   Place place_after_undo(int undo, const std::vector<Place>& homes) const;
   bool has_put_another(const Place& place, Item file, int before) const;
-  enum class Since { kIsThere, kHasLeft, kHasName, kHasPlace };
+  enum class Since { kIsThere, kHasLeft, kHasItsName };
   Since since(int put, Item file, int before) const;
-  bool has_name_of(Item item, Item file) const;
   const std::vector<FileLines::Fate>& fates(Item folder) const;
   const FileLines::Fate* last_fate(Item folder) const;
   std::optional<uint32_t> rights_since(const FileLines::Fate* last, Item folder) const;
