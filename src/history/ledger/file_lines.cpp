@@ -727,9 +727,15 @@ void FileLines::follow_marks() {
     Thing& thing = things_[item];
     int top = thing.top;
     std::optional<Place> place;
+    const auto was_called_so = [&](int each) {
+      return thing.place.name == name_in(steps_[each].from) || thing.place.name == name_in(steps_[each].to);
+    };
+    const bool has_old_name =  // With which an undo has made it again.
+        thing.made_as == thing.place.name && std::ranges::any_of(thing.steps, was_called_so);
     if (thing.own_place && !has_standing_steps(item)) {
       const Place last_seen = thing.place;
-      if (thing.is_folder) thing.own_place->name = last_seen.name;  // A person may have given it a new one.
+      // A person may have given it a new one.
+      if (thing.is_folder && !has_old_name) thing.own_place->name = last_seen.name;
       if (put_beside(item, *thing.own_place)) thing.last_seen = last_seen;
       continue;
     }
@@ -745,11 +751,6 @@ void FileLines::follow_marks() {
       place = target_place(top);
     }
     const Place last_seen = thing.place;
-    const auto was_called_so = [&](int each) {
-      return thing.place.name == name_in(steps_[each].from) || thing.place.name == name_in(steps_[each].to);
-    };
-    const bool has_old_name =
-        thing.made_as == thing.place.name && std::ranges::any_of(thing.steps, was_called_so);
     const bool has_new_name =  // By a person.
         place && thing.is_folder && !has_old_name &&
         thing.place.name != name_in(steps_[thing.steps.back()].to);

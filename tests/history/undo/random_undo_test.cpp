@@ -2145,6 +2145,18 @@ run 3
   C/A/c -> D/C/c
   D/C/c -> C/A/c
 by hand: C/A/D/a <-> C/A/c)",
+    // A single file's undo has made a moved folder again in one that stood in for its own.
+    R"({ "B/b: B/b" }
+run 1 moves a folder
+  B -> A/C
+run 2 merges A into C
+  A/C/b -> C/C/b
+run 3 moves a folder
+  C/C -> A
+revert A/b to A/C/b
+run 6 merges A/C into D/B
+  A/C/b -> D/B/b
+undo run 1)",
 };
 
 TEST_F(RandomUndoTest, WhatOnceWentWrong) {
