@@ -723,6 +723,11 @@ void FileLines::follow_marks() {
       if (step.before != kNone && target_place(step.before) != home_place(each)) step.before = kNone;
     }
   }
+  std::set<std::pair<std::string_view, std::string>> new_names;  // Of folders, with those that runs had given.
+  for (const Thing& thing : things_) {
+    const bool is_moved_folder = thing.is_folder && !thing.steps.empty();
+    if (is_moved_folder) new_names.emplace(name_in(steps_[thing.steps.back()].to), thing.place.name);
+  }
   for (Item item = 0; item < things_.size(); ++item) {
     Thing& thing = things_[item];
     int top = thing.top;
@@ -751,9 +756,10 @@ void FileLines::follow_marks() {
       place = target_place(top);
     }
     const Place last_seen = thing.place;
+    const std::string_view given = thing.steps.empty() ? "" : name_in(steps_[thing.steps.back()].to);
+    const bool was_exchanged = new_names.contains({thing.place.name, std::string(given)});
     const bool has_new_name =  // By a person.
-        place && thing.is_folder && !has_old_name &&
-        thing.place.name != name_in(steps_[thing.steps.back()].to);
+        place && thing.is_folder && !has_old_name && !was_exchanged && thing.place.name != given;
     if (has_new_name && place->folder == thing.place.folder) {  // It is at home under that one.
       thing.top = top;
       continue;

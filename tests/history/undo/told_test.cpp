@@ -519,6 +519,22 @@ TEST_F(ToldTest, ANameThatAPersonGivesBackIsTold) {
   EXPECT_THAT(tree(), ElementsAre("Box/b: Box/b", "misc/Aa/a: Aa/a", "misc/m: misc/m"));
 }
 
+TEST_F(ToldTest, FoldersWhoseNamesWereExchangedComeBackWithTheirOwnThoughTheyWereGone) {
+  for (const char* file : {"Work/A/w", "Home/B/h", "All/x"}) put(file, file);
+  const std::string moved = sort({{"Work/A", "All/A"}, {"Home/B", "All/B"}});
+  move_by_hand("All/A", "All/C");
+  move_by_hand("All/B", "All/A");
+  move_by_hand("All/C", "All/B");
+  LedgerRun out(*db, {.id = "out", .folder = folder, .prompt = {}});
+  out.move({.from = folder / "All/B/w", .to = folder / "w"});
+  out.move({.from = folder / "All/A/h", .to = folder / "h"});
+  out.remove_left_folders({folder / "All/B", folder / "All/A"});
+  out.close();
+  undo(moved);
+  undo("out");
+  EXPECT_THAT(tree(), ElementsAre("All/x: All/x", "Home/B/h: Home/B/h", "Work/A/w: Work/A/w"));
+}
+
 TEST_F(ToldTest, AnOldNameThatComesBackAsTheNewOneIsTakenIsTold) {
   const auto gets_back = [](const std::string& old_name, const std::string& name) {
     return name + " gets its old name " + old_name + " back, because the new one is taken";
