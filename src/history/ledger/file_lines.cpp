@@ -15,6 +15,7 @@
 #include "files/paths/drives.h"
 #include "files/paths/file_names.h"
 #include "history/ledger/identity.h"
+#include "history/ledger/kept_names.h"
 
 namespace quorva {
 namespace fs = std::filesystem;
@@ -723,10 +724,11 @@ void FileLines::follow_marks() {
       if (step.before != kNone && target_place(step.before) != home_place(each)) step.before = kNone;
     }
   }
-  std::set<std::pair<std::string_view, std::string>> new_names;  // Of folders, with those that runs had given.
+  NewNames new_names;  // Of folders.
   for (const Thing& thing : things_) {
-    const bool is_moved_folder = thing.is_folder && !thing.steps.empty();
-    if (is_moved_folder) new_names.emplace(name_in(steps_[thing.steps.back()].to), thing.place.name);
+    if (!thing.is_folder || thing.steps.empty()) continue;
+    const std::string_view given = name_in(steps_[thing.steps.back()].to);
+    if (given != thing.place.name) new_names.emplace(given, thing.place.name);
   }
   for (Item item = 0; item < things_.size(); ++item) {
     Thing& thing = things_[item];
@@ -757,9 +759,9 @@ void FileLines::follow_marks() {
     }
     const Place last_seen = thing.place;
     const std::string_view given = thing.steps.empty() ? "" : name_in(steps_[thing.steps.back()].to);
-    const bool was_exchanged = new_names.contains({thing.place.name, std::string(given)});
     const bool has_new_name =  // By a person.
-        place && thing.is_folder && !has_old_name && !was_exchanged && thing.place.name != given;
+        place && thing.is_folder && thing.place.name != given && !has_old_name &&
+        !went_round(new_names, given, thing.place.name);
     if (has_new_name && place->folder == thing.place.folder) {  // It is at home under that one.
       thing.top = top;
       continue;

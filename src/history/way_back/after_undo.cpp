@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <iterator>
 #include <ranges>
+#include <utility>
 
 #include "base/paths.h"
 #include "history/way_back/folder_rights.h"
@@ -156,7 +157,12 @@ Place AfterUndo::home(Item item, const std::optional<Place>& now) const {
     const Place from = lines_.home_place(number);
     // What was undone had led there. Or a person had taken it home by then, and put one there again.
     const bool is_on_way = was_undone && (step.before != FileLines::kNone || lines_.only_renames(number));
-    if (goes_back || !was_undone) find_at(from, number);
+    // The person had let it exchange names with others, and an undo has given it its own.
+    const bool has_lost_name = !is_run && goes_back && from.name != FileLines::name_in(step.to) &&
+                               std::ranges::any_of(put_as(from.name), [&](const auto& put) {
+                                 return lines_.at(put.second).item != item;
+                               });
+    if ((goes_back || !was_undone) && !has_lost_name) find_at(from, number);
     if (!goes_back && was_undone && !is_on_way) home = taken_home_before(number);
     homes.push_back(home);
     last = lines_.target_place(number);
@@ -256,13 +262,18 @@ void AfterUndo::take_back_later_names(Item file) {
   std::erase_if(later_names_, [&](int step) { return lines_.at(step).item == file; });
 }
 
-bool AfterUndo::has_put_another(const Place& place, Item file, int before) const {
+std::ranges::subrange<AfterUndo::Steps::const_iterator> AfterUndo::put_as(std::string_view name) const {
   for (int step = static_cast<int>(put_.size()); step < lines_.count(); ++step)
     put_.emplace(FileLines::name_in(lines_.at(step).to), step);
+  const auto [first, last] = std::as_const(put_).equal_range(name);
+  return {first, last};
+}
+
+bool AfterUndo::has_put_another(const Place& place, Item file, int before) const {
+  if (before == lines_.count() && went_round(new_names(), given_name(file), place.name)) return true;
   const bool is_known = place.folder < lines_.count_items();
   const fs::path path = is_known ? fs::path(lines_.path(place.folder)) / place.name : fs::path();
-  const auto [first, last] = put_.equal_range(place.name);
-  return std::any_of(first, last, [&](const auto& put) {
+  return std::ranges::any_of(put_as(place.name), [&](const auto& put) {
     const FileLines::Step& each = lines_.at(put.second);
     if (put.second >= before || each.item == file) return false;
     const Since since = this->since(put.second, file, before);
@@ -270,6 +281,21 @@ bool AfterUndo::has_put_another(const Place& place, Item file, int before) const
     if (since == Since::kHasItsName || each.to_folder == place.folder) return true;
     return each.to == path || lines_.target(put.second) == path;  // Another folder was there then, or is now.
   });
+}
+
+std::string_view AfterUndo::given_name(Item item) const {
+  return FileLines::name_in(lines_.at(lines_.last_step(item)).to);
+}
+
+const NewNames& AfterUndo::new_names() const {
+  if (new_names_) return *new_names_;
+  new_names_.emplace();
+  for (const auto& [item, _] : first_steps_) {
+    const auto found = names_now_.find(item);
+    const std::string& now = found == names_now_.end() ? lines_.lies(item).name : found->second;
+    if (now != given_name(item)) new_names_->emplace(given_name(item), now);
+  }
+  return *new_names_;
 }
 
 // What became of another one that a run had put there. If it has a name of this one by now, a person has let

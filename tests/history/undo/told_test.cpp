@@ -535,6 +535,51 @@ TEST_F(ToldTest, FoldersWhoseNamesWereExchangedComeBackWithTheirOwnThoughTheyWer
   EXPECT_THAT(tree(), ElementsAre("All/x: All/x", "Home/B/h: Home/B/h", "Work/A/w: Work/A/w"));
 }
 
+TEST_F(ToldTest, NamesThatWentRoundAmongSeveralGoBack) {
+  for (const bool are_folders : {false, true}) {
+    begin_anew();
+    const std::string in = are_folders ? "/x" : "";
+    for (const std::string file : {"P/a", "Q/b", "R/c"}) put(file + in, file);
+    put("Z/z", "z");
+    const std::string run = sort({{"P/a", "Z/a"}, {"Q/b", "Z/b"}, {"R/c", "Z/c"}});
+    for (const auto& [from, to] : {std::pair("a", "d"), {"b", "a"}, {"c", "b"}, {"d", "c"}})
+      move_by_hand(fs::path("Z") / from, fs::path("Z") / to);
+    EXPECT_EQ(all(check(run).warnings), Texts());
+    undo(run);
+    const std::vector<std::string> back = {"P/a" + in + ": P/a", "Q/b" + in + ": Q/b", "R/c" + in + ": R/c"};
+    EXPECT_THAT(tree(), testing::IsSupersetOf(back));
+  }
+}
+
+TEST_F(ToldTest, AFileWithItsOwnNameKeepsItThoughItHadAnotherOneMeanwhile) {
+  for (const char* file : {"P/a", "P/b", "Q/c", "Y/y"}) put(file, file);
+  const std::string first = sort({{"P/a", "Z/a"}, {"P/b", "Z/b"}, {"Q/c", "Z/c"}});
+  const auto exchange = [this](const char* one, const char* other) {
+    move_by_hand(one, "Z/d");
+    move_by_hand(other, one);
+    move_by_hand("Z/d", other);
+  };
+  exchange("Z/a", "Z/b");
+  const std::string second = sort({{"Z/c", "Y/c"}});
+  exchange("Y/c", "Z/b");
+  undo(second);
+  EXPECT_EQ(read("Z/c"), "Q/c");
+  undo(first);
+  EXPECT_EQ(read("Q/c"), "Q/c");
+}
+
+TEST_F(ToldTest, ANameThatAnotherFileHadTakenComesBackOnceItIsFree) {
+  for (const char* file : {"P/a", "Z/z", "Y/y"}) put(file, file);
+  const std::string first = sort({{"P/a", "Z/a"}}), second = sort({{"Z/a", "Y/a"}});
+  move_by_hand("Y/a", "Y/mine");
+  put("Z/mine", "another");
+  undo(second, UndoAction::kRename);
+  EXPECT_EQ(read("Z/a"), "P/a");
+  fs::remove(folder / "Z/mine");
+  undo(first);
+  EXPECT_EQ(read("P/mine"), "P/a");
+}
+
 TEST_F(ToldTest, AnOldNameThatComesBackAsTheNewOneIsTakenIsTold) {
   const auto gets_back = [](const std::string& old_name, const std::string& name) {
     return name + " gets its old name " + old_name + " back, because the new one is taken";
