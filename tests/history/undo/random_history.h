@@ -150,9 +150,9 @@ class RandomHistoryBase : public UndoTestBase {
 
   void merge() {
     const std::vector<std::string> all = folders();
-    if (all.size() < 2) return;
+    if (all.size() < (moves_folders_ ? 1 : 2)) return;
     const std::string from = one_of(all);
-    const std::string to = one_of(all);
+    const std::string to = moves_folders_ ? any_folder() : one_of(all);
     if (is_within(to, from) || is_within(from, to) || holds_folder_made_by_hand(from)) return;
     if (std::ranges::any_of(all,
                             [&](const auto& each) { return is_within(each, from) && was_renamed(each); }))
@@ -802,6 +802,7 @@ class RandomHistoryBase : public UndoTestBase {
     random_.seed(-seed);  // Its history has numbers of its own.
     std::vector<std::string> files = {"a", "b", "A/a", "A/c", "B/a", "B/C/d", "B/C/e"};
     static const std::vector<std::string> kFolders = {"", "A/", "B/", "C/", "A/C/", "B/C/", "C/A/", "D/C/"};
+    if (moves_folders_) files = {"A/a"};  // So that each soon has the place of another.
     for (std::string& file : files) {
       if (is_hard_ && any(2)) file = one_of(kFolders) + fs::path(file).filename().native();
       put(file, file);
@@ -840,6 +841,7 @@ class RandomHistoryBase : public UndoTestBase {
   }
 
   virtual void take_step() {
+    if (moves_folders_ && any(8) > 0) return any(4) ? move_folder() : merge();
     if (names_own_folders_ && !is_dying_ && any(4) == 0) return name_own_folder();
     if (puts_others_there_ && any(4) == 0) return any(2) ? put_another_there() : save_anew();
     if (makes_folders_ && !is_dying_ && any(4) == 0)
@@ -905,7 +907,10 @@ class RandomHistoryBase : public UndoTestBase {
   }
 
   void play() {
-    for (size_t steps = 4 + any(is_hard_ ? 10 : 5); steps > 0 && !HasFailure(); --steps) {
+    for (size_t steps = 4 + any(is_hard_         ? 10
+                                : moves_folders_ ? 20
+                                                 : 5);
+         steps > 0 && !HasFailure(); --steps) {
       if (is_hard_ && any(20) == 0) {
         die_at(1 + any(25), [&] { take_step(); });
       } else {
@@ -1134,6 +1139,7 @@ class RandomHistoryBase : public UndoTestBase {
   static constexpr const char* kOwn = "own file ";
   static constexpr const char* kBeside = ", beside what has their places";
   bool is_hard_ = false;
+  bool moves_folders_ = false;  // And little else.
   bool names_own_folders_ = false;
   bool makes_folders_ = false;
   bool puts_others_there_ = false;

@@ -2173,6 +2173,11 @@ TEST_F(RandomUndoTest, EveryFileAndFolderComesHomeWhenMoreGoesWrong) {
   play_all([&] { play(); });
 }
 
+TEST_F(RandomUndoTest, EveryFileComesHomeWhereFoldersKeepChangingPlaces) {
+  moves_folders_ = true;
+  play_all([&] { play(); });
+}
+
 TEST_F(RandomUndoTest, EveryFileComesHomeToItsRenamedFolder) {
   names_own_folders_ = true;
   play_all([&] { play(); });
