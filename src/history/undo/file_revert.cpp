@@ -261,7 +261,7 @@ FileRevertPreflight preflight_file_revert(Database& db, const std::string& curre
   const FileLines lines = read_lines(db, current_path, target_path, spaces, {}, true);
   const auto visit = find_visit(lines, current_path, target_path);
   const std::string place = visit ? visit->place : target_path;
-  const bool is_there = place == current_path;
+  const bool is_there = result.file_exists && place == current_path;
   if (place != target_path) result.warnings.push_back({kFolderLiesElsewhere, {{"place", place}}});
   if (is_there) result.warnings.push_back(kLiesThereAlready);
   if (result.file_exists && !visit) {

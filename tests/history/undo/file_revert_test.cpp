@@ -175,6 +175,9 @@ TEST_F(FileRevertTest, AFileThatLiesThereAlreadyStaysAndThePersonIsTold) {
   EXPECT_FALSE(check.destination_conflict);
   EXPECT_THAT(texts(check.warnings), testing::Contains("It lies there already."));
   EXPECT_THAT(refusal("old/docs/a", "docs/a"), "It lies there already.");
+  fs::remove(folder / "old/docs/a");
+  EXPECT_THAT(texts(preflight_file_revert(*db, folder / "old/docs/a", folder / "docs/a", false).warnings),
+              testing::Not(testing::Contains("It lies there already.")));
 }
 
 TEST_F(FileRevertTest, AFileGoesHomeToItsSortedFolderWhereverThePersonHasPutIt) {
