@@ -143,6 +143,7 @@ export default {
   done: "Done",
   createOne: "Create one",
   automationsIncludeSubfolders: "Include files in subfolders",
+  automationsIncludeSubfoldersScope: "This applies to all watched folders.",
   runRules: "Run Rules",
   running: "Running...",
   folderTooManyFiles: "Folder contains more than 1,000,000 files: please pick a subfolder.",
