@@ -3275,7 +3275,7 @@ export const phrases = {
   // Fixed: "RENAME action missing new_name/pattern param"
   "rules.no_pattern": "The rename has neither a pattern nor a text to find.",
   "rules.no_size": "'{value}' is not a size such as 500 KB or 10 MB.",
-  "rules.no_sizes": "'{value}' is not a pair of sizes.",
+  "rules.no_sizes": "'{value}' is not a pair of sizes such as 1.2 MB, 3.4 MB.",
   // Fixed: "'{variable}' could not be resolved: this computer has no {folder} folder"
   "rules.no_special_folder": "{variable} stands for a folder that this computer doesn’t have.",
   // Fixed: "replace text uses ${group} but the find text has {count} group in parentheses"

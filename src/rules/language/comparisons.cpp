@@ -1,6 +1,7 @@
 #include "rules/language/comparisons.h"
 
 #include <fmt/format.h>
+#include <fmt/ranges.h>
 
 #include <algorithm>
 #include <set>
@@ -75,14 +76,22 @@ TextTest number_test(Bound bound, Holds holds) {
   };
 }
 
+// As the editor shows them.
+std::string shown_bounds(const json::Value& written) {
+  const auto* list = written.get<json::Value::Array>();
+  if (!list) return json_scalar_to_string(written).value_or(json::to_json_string(written));
+  Texts texts;
+  for (const json::Value& item : *list) texts.push_back(shown_bounds(item));
+  return fmt::to_string(fmt::join(texts, ", "));
+}
+
 TextTest between_test(const Field& field, const json::Value& written) {
   const bool is_size = field.fact == Fact::kSize;
   const auto texts = between_texts(field, written);
   const auto read = is_size ? parse_size_value : parse_decimal;
   const auto one = texts ? read(texts->first) : std::nullopt,
              other = texts ? read(texts->second) : std::nullopt;
-  if (!one || !other)
-    throw Error(is_size ? kNoSizes : kNoNumbers, {{"value", json::to_json_string(written)}});
+  if (!one || !other) throw Error(is_size ? kNoSizes : kNoNumbers, {{"value", shown_bounds(written)}});
   return number_test(std::minmax({*one, *other}), [](double own, const std::pair<double, double>& bounds) {
     return own >= bounds.first && own <= bounds.second;
   });
@@ -155,7 +164,7 @@ DateTest same_day_test(const std::string& value) {
 }
 
 DateTest between_dates_test(const Field& field, const json::Value& written) {
-  const auto texts = readable(between_texts(field, written), json::to_json_string(written), kNoDates);
+  const auto texts = readable(between_texts(field, written), shown_bounds(written), kNoDates);
   const Period one = readable(parse_period(texts.first), texts.first, kNoDate);
   const Period other = readable(parse_period(texts.second), texts.second, kNoDate);
   return [begin = std::min(one.begin, other.begin), last = std::max(last_moment(one), last_moment(other))](

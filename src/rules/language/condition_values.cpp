@@ -3,7 +3,6 @@
 #include <fmt/format.h>
 
 #include <algorithm>
-#include <cmath>
 
 #include "base/patterns.h"
 #include "base/text.h"
@@ -23,6 +22,8 @@ using Texts = std::vector<std::string>;
 // No extension and no type has any of these. People also write "pdf; docx" and "pdf or docx", where the "or"
 // may stay: hardly a file ends so. Or "{pdf,docx}".
 const FixedPattern kBetweenKinds(R"((?:\*?\.?\{|[\s,;|、，；()}"'])+)");
+const FixedPattern kBetweenNumbers(R"((?<!\d),|,(?!\d))");  // Not the first one in "1,5 KB, 2 KB".
+const FixedPattern kBetweenOthers(",");
 const FixedPattern kEndings(R"(^\s*\*\.\w+(?:\s*,\s*\*\.\w+)+\s*$)");  // "*.pdf, *.docx"
 
 bool is_one_of(auto value, std::initializer_list<decltype(value)> choices) {
@@ -37,13 +38,17 @@ bool looks_for_part(Comparator comparator) {
   return is_one_of(comparator, {Comparator::kContains, Comparator::kStartsWith, Comparator::kEndsWith});
 }
 
+bool is_kind(const Field& field) {
+  return is_one_of(field.fact, {Fact::kExtension, Fact::kType});
+}
+
 // Whether a comma stands between two values. In others it may belong to one.
 bool is_parted_by_commas(const Field& field, Comparator comparator) {
   if (is_one_of(comparator, {Comparator::kRegex, Comparator::kOlderThan, Comparator::kNewerThan}))
     return false;
   if (is_one_of(comparator, {Comparator::kIn, Comparator::kBetween})) return true;
   if (field.part != DatePart::kWhole || field.is_date()) return true;
-  if (is_one_of(field.fact, {Fact::kExtension, Fact::kType, Fact::kVideoOrientation})) return true;
+  if (is_kind(field) || field.fact == Fact::kVideoOrientation) return true;
   return comparator == Comparator::kEquals &&
          (field.is_number() || is_one_of(field.fact, {Fact::kTags, Fact::kFolder}));
 }
@@ -60,24 +65,20 @@ std::string date_in_files(const std::string& text) {
   return form;
 }
 
-// "1,500" is one number, "July 15, 2023" is one date, and "1,5 KB, 2 KB" are two sizes.
+// "July 15, 2023" is one date.
 Texts split_at_commas(const Field& field, const std::string& text) {
-  const auto size = field.is_number() ? parse_size_value(text) : std::nullopt;
-  if (size && *size == std::floor(*size)) return {text};
   if (field.is_date() && date_in_files(text) != text) return {text};
-  std::string list = field.fact == Fact::kExtension ? replace_each(text, '/', ',') : text;
-  if (is_one_of(field.fact, {Fact::kExtension, Fact::kType}))
-    list = kBetweenKinds->replace_all(list, [](const auto&) { return ","; });
+  const std::string list = field.fact == Fact::kExtension ? replace_each(text, '/', ',') : text;
+  const FixedPattern& between = is_kind(field)      ? kBetweenKinds
+                                : field.is_number() ? kBetweenNumbers
+                                                    : kBetweenOthers;
   Texts parts;
-  for (const std::string_view part : split(list, ',')) {
-    const bool goes_on = field.is_number() && text.find(", ") != text.npos && !part.starts_with(' ');
-    if (goes_on && !parts.empty()) {
-      parts.back().append(",").append(part);
-    } else {
-      parts.emplace_back(part);
-    }
+  size_t begin = 0;
+  for (const PatternMatch& comma : between->find_all(list)) {
+    parts.emplace_back(trim(std::string_view(list).substr(begin, comma.begin - begin)));
+    begin = comma.end;
   }
-  for (std::string& part : parts) part = trim(part);
+  parts.emplace_back(trim(std::string_view(list).substr(begin)));
   return parts;
 }
 
@@ -102,16 +103,16 @@ std::optional<json::Value> list_in(const std::string& text) {
   return has_texts ? std::move(list) : std::nullopt;  // "[2024]" is a part of names.
 }
 
-void add_texts(const Field& field, Comparator comparator, const json::Value& written, Texts& texts) {
+// An item of a list is one value, also with a comma: "1,2 MB", "Clients, old". But no kind of files has any.
+void add_texts(const Field& field, Comparator comparator, const json::Value& written, Texts& texts,
+               bool is_item = false) {
   if (const auto* list = written.get<json::Value::Array>()) {
-    // Names in a list may have commas.
-    const Comparator of_one = comparator == Comparator::kIn ? Comparator::kEquals : comparator;
-    for (const json::Value& item : *list) add_texts(field, of_one, item, texts);
+    for (const json::Value& item : *list) add_texts(field, comparator, item, texts, true);
   } else if (const auto text = json_scalar_to_string(written)) {
     if (const auto items = comparator == Comparator::kRegex ? std::nullopt : list_in(*text))
       return add_texts(field, comparator, *items, texts);
     const bool is_name = is_one_of(field.fact, {Fact::kName, Fact::kStem});
-    const bool is_list = is_parted_by_commas(field, comparator) ||
+    const bool is_list = (is_item ? is_kind(field) : is_parted_by_commas(field, comparator)) ||
                          (is_name && comparator == Comparator::kWildcard && kEndings->find(*text));
     Texts parts = is_list ? split_at_commas(field, *text) : Texts{*text};
     // "Clients, old" may be one folder, and "Smith, Ann.pdf" one file.
@@ -231,12 +232,13 @@ std::optional<std::pair<std::string, std::string>> between_texts(const Field& fi
                                                                  const json::Value& written) {
   Texts texts;
   for (const char* bound : {"min", "max"}) {
-    if (const json::Value* value = written.find(bound)) add_texts(field, Comparator::kEquals, *value, texts);
+    if (const json::Value* value = written.find(bound))
+      add_texts(field, Comparator::kEquals, *value, texts, true);
   }
   if (texts.empty() && !written.get<json::Value::Object>())
     add_texts(field, Comparator::kBetween, written, texts);
   std::erase_if(texts, [](const std::string& text) { return trim(text).empty(); });
-  if (texts.size() < 2) return std::nullopt;
+  if (texts.size() != 2) return std::nullopt;
   return std::pair(in_files(field, Comparator::kEquals, texts[0]),
                    in_files(field, Comparator::kEquals, texts[1]));
 }

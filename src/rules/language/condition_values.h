@@ -20,7 +20,7 @@ std::vector<std::string> condition_values(const Field& field, Comparator compara
 // Of an "equals", an "in" or a "starts with" without "not": the text that it asks for, if there is just one.
 std::optional<std::string> only_value(const Condition& condition);
 
-// The bounds of a BETWEEN, also from a text: "5, 10". Nothing when one is missing.
+// The bounds of a BETWEEN, also from a text: "5, 10". Nothing unless there are two.
 std::optional<std::pair<std::string, std::string>> between_texts(const Field& field,
                                                                  const json::Value& written);
 

@@ -123,7 +123,8 @@ inline constexpr Phrase kNoOrientation{"rules.no_orientation",
                                        "'{value}' is not one of vertical, horizontal and square."};
 inline constexpr Phrase kNoFileName{"rules.no_file_name",
                                     "'{value}' is not in any name, since names have no /."};
-inline constexpr Phrase kNoSizes{"rules.no_sizes", "'{value}' is not a pair of sizes."};
+inline constexpr Phrase kNoSizes{"rules.no_sizes",
+                                 "'{value}' is not a pair of sizes such as 1.2 MB, 3.4 MB."};
 inline constexpr Phrase kNoNumbers{"rules.no_numbers", "'{value}' is not a pair of numbers."};
 inline constexpr Phrase kNoDates{"rules.no_dates", "'{value}' is not a pair of dates."};
 inline constexpr Phrase kBadPattern{"rules.bad_pattern", "The pattern '{pattern}' is not valid ({cause})."};

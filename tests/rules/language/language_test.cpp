@@ -97,6 +97,7 @@ TEST(Conditions, CompareTextsAndSizes) {
              {"folder", "is_not", R"(["Private", "Morel 2"])", true},
              {"folder", "in", R"(["Private", "Clients, old/Morel"])", true},
              {"folder", "is_not", R"("Private, Morel")", false},
+             {"folder", "in", R"(["Private, Morel"])", false},
              {"folder", "is", R"("Documents/Morel")", false},
              {"folder", "is", R"("~/Documents")", true},
              {"folder", "is", json::to_json_string((home_folder() / "Documents/").native()).c_str(), true},
@@ -167,16 +168,33 @@ TEST(Conditions, MeanWhatPeopleAndModelsWrite) {
                             {"modified", "equals", R"("May 2023, Juni 2024")", true},
                             {"modified", "lt", R"("9. Juni 2024")", false},
                             {"modified", "between", R"(["May 2024", "June 2024"])", true},
+                            {"modified", "between", R"("31.5.2024, 30.6.2024")", true},
                             {"modified", "gt", R"("31/05/2024")", true},
                             {"modified", "gt", R"("31-05-2024")", true},
                             {"modified", "gt", R"("06/06/2024")", true},
                             {"modified", "equals", R"("9.6.2024")", true},
+                            {"modified", "equals", R"("1.2.2024, 9.6.2024")", true},
                         });
   expect_cases(file_named("Smith, Ann.pdf"), {{"name", "not_in", R"("Smith, Ann.pdf")", false},
                                               {"name", "contains", R"("Smith, Ann")", true}});
   expect_cases(file_named("Ann.pdf"), {{"name", "contains", R"("Smith, Ann")", false}});
   expect_cases(file_named("notes"),
                {{"ext", "not_exists", "null", true}, {"ext", "is_not", R"("pdf")", true}});
+}
+
+TEST(Conditions, TakeACommaBetweenTwoDigitsAsPartOfANumber) {
+  FileMetadata tiny = file_named("a"), scan = file_named("b");
+  tiny.size = 1;
+  scan.size = 2'600'000;
+  for (const char* bounds : {R"(["1,2 MB", "3,4 MB"])", R"({"min": "1,2 MB", "max": "3,4 MB"})",
+                             R"("[\"1,2 MB\", \"3,4 MB\"]")", R"("1,2 MB, 3,4 MB")", R"("1,2 MB,3,4 MB")"}) {
+    expect_cases(scan, {{"size", "between", bounds, true}});
+    expect_cases(tiny, {{"size", "between", bounds, false}});
+  }
+  expect_cases(tiny, {{"size", "in", R"(["1,2 MB", "3 MB"])", false},
+                      {"size", "in", R"("1,2 MB, 3 MB")", false},
+                      {"size", "equals", R"("1,2 MB")", false},
+                      {"size", "in", R"("3 MB,1")", true}});
 }
 
 TEST(Conditions, AreAllFalseForAMissingValue) {
@@ -231,6 +249,10 @@ TEST(Conditions, ThatCannotBeReadAreRefusedWhenSavedAndWhenRun) {
       {{"size", "not_equals", "5 kilobytes"}, "'5 kilobytes' is not a size"},
       {{"size", "not_in", "1 KB, some"}, "'some' is not a size"},
       {{"size", "between", json::Value::Array{5, "many"}}, "is not a pair of sizes"},
+      {{"size", "between", json::Value::Array{"1", "2 MB", "3", "4 MB"}},
+       "'1, 2 MB, 3, 4 MB' is not a pair of sizes"},
+      {{"size", "between", "1,2 MB"}, "'1,2 MB' is not a pair of sizes"},
+      {{"gps_latitude", "between", json::Value::Array{"48,1", "48,3"}}, "is not a pair of numbers"},
       {{"width", "gt", "1 KB"}, "'1 KB' is not a number"},
       {{"modified", "gt", "2024-02-30"}, "'2024-02-30' is not a date"},
       {{"modified", "lte", "yesterday"}, "'yesterday' is not a date"},
@@ -240,6 +262,7 @@ TEST(Conditions, ThatCannotBeReadAreRefusedWhenSavedAndWhenRun) {
       {{"modified", "newer_than", "99999999999999999999 years"}, "is not an age"},
       {{"modified", "between", json::Value::Array{2023, "later"}}, "'later' is not a date"},
       {{"modified", "between", json::Value::Array{2023}}, "is not a pair of dates"},
+      {{"modified", "between", "2022, 2023, 2024"}, "'2022, 2023, 2024' is not a pair of dates"},
       {{"modified", "wildcard", "2023*"}, "'wildcard' is not supported on file.modified"},
       {{"size", "older_than", 30}, "'older_than' is not supported on file.size"},
       {{"name", "regex", "(a"}, "The pattern '(a' is not valid"},

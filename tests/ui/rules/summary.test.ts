@@ -15,6 +15,10 @@ test.each<[Partial<Condition>, string]>([
     { field: "file.created.year", comparator: "gt", value: 2020 },
     "Year of “Date created” greater than “2020”",
   ],
+  [
+    { field: "file.size", comparator: "between", value: ["1,2 MB", "3,4 MB"] },
+    "File size is between “1,2 MB, 3,4 MB”",
+  ],
   [{ field: "file.path", comparator: "regex", value: "^/in" }, "File path matches regex “^/in”"],
   [{ field: "file.mood", comparator: "feels", value: "odd" }, "file.mood feels “odd”"],
 ])("the condition %o reads %s", (condition, text) => {

@@ -1,6 +1,6 @@
 // The fields that a condition can ask about, the comparators that fit each, and the keys of their texts.
 import type { Json } from "../../generated/commands";
-import { joinList } from "../../lib/splitList";
+import { joinList, splitList } from "../../lib/splitList";
 import type { TextKey } from "../../text/tables";
 
 export type FieldKind =
@@ -163,3 +163,17 @@ export function valueText(value: Json | undefined): string {
   if (Array.isArray(value)) return joinList(value.map(valueText));
   return typeof value === "string" ? value : value == null ? "" : JSON.stringify(value);
 }
+
+// The same for a condition. A comma between two digits belongs to a number, so "1,2 MB, 3,4 MB" needs no quotation
+// marks.
+export function conditionValueText(field: string, value: Json | undefined): string {
+  return Array.isArray(value) && isNumber(field) ? value.map(valueText).join(", ") : valueText(value);
+}
+
+export function splitConditionValue(field: string, text: string): string[] {
+  if (!isNumber(field)) return splitList(text);
+  const parts = text.replaceAll(/["“”]/g, "").split(/(?<!\d),|,(?!\d)|[，、\n]/);
+  return parts.map((part) => part.trim()).filter(Boolean);
+}
+
+const isNumber = (field: string) => ["size", "number"].includes(kindOf(field));

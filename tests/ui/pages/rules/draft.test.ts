@@ -15,8 +15,8 @@ import { Dice } from "../../../program/walk/dice";
 
 const action = (actionType: string, params: Json) =>
   draftAction({ actionType, params, continueOnError: false, orderIndex: 0 });
-const groupOf = (comparator: string, value: Json) =>
-  draftGroup({ operator: "all", conditions: [{ field: "file.name", comparator, value }] });
+const groupOf = (comparator: string, value: Json, field = "file.name") =>
+  draftGroup({ operator: "all", conditions: [{ field, comparator, value }] });
 
 test.each<[string, Json, Partial<DraftCondition>, Json]>([
   ["IN", ["Smith, Jones", "Lee"], {}, ["Smith, Jones", "Lee"]],
@@ -34,6 +34,18 @@ test.each<[string, Json, Partial<DraftCondition>, Json]>([
   expect(ruleOf({ ...newDraft(), conditions }, "").conditions.conditions).toEqual([
     { field: "file.name", comparator: edit.comparator ?? comparator.toLowerCase(), value: saved },
   ]);
+});
+
+test.each([
+  ["between", "1,2 MB, 3,4 MB", ["1,2 MB", "3,4 MB"]],
+  ["between", "1MB,5MB", ["1MB", "5MB"]],
+  ["between", "1,2 MB, 3,4 MB, 5 MB", ["1,2 MB", "3,4 MB", "5 MB"]], // The core refuses it.
+  ["in", '"1,2 MB", 3 MB', ["1,2 MB", "3 MB"]],
+])("the sizes of %s %j are saved as %j, and shown without quotation marks", (comparator, typed, saved) => {
+  const conditions = groupOf(comparator, ["1 MB"], "file.size");
+  conditions.conditions[0]!.value = typed;
+  expect(ruleOf({ ...newDraft(), conditions }, "").conditions.conditions![0]!.value).toEqual(saved);
+  expect(groupOf(comparator, saved, "file.size").conditions[0]!.value).toBe(saved.join(", "));
 });
 
 // A rule that shall leave some names alone, edited at one of them, must not forget the others.

@@ -8,8 +8,13 @@ import type {
   Rule,
 } from "../../../generated/commands";
 import { canonicalParams, defaultParams, type Params } from "../../../rules/words/actions";
-import { splitList } from "../../../lib/splitList";
-import { kindOf, takesList, valueText } from "../../../rules/words/vocabulary";
+import {
+  conditionValueText,
+  kindOf,
+  splitConditionValue,
+  takesList,
+  valueText,
+} from "../../../rules/words/vocabulary";
 
 export interface DraftCondition {
   field: string;
@@ -107,7 +112,7 @@ function draftCondition({
   return {
     field: field || "file.extension",
     comparator,
-    value: valueText(value),
+    value: conditionValueText(field, value),
     ...(typeof case_sensitive === "boolean" && { case_sensitive }),
     ...(negate && { negate }),
     loaded: { comparator, value },
@@ -159,26 +164,28 @@ function storedGroup({ operator, conditions, children }: DraftGroup): ConditionG
   };
 }
 
-export function storedValue({ comparator, value, loaded }: DraftCondition): Json {
-  if (loaded && value === valueText(loaded.value)) {
+export function storedValue({ field, comparator, value, loaded }: DraftCondition): Json {
+  if (loaded && value === conditionValueText(field, loaded.value)) {
     if (comparator === loaded.comparator || (takesList(comparator) && Array.isArray(loaded.value)))
       return loaded.value;
   }
-  if (comparator === "between") return boundsOf(value);
+  if (comparator === "between") return boundsOf(field, value);
   const before = Array.isArray(loaded?.value) ? loaded.value : [];
   const isStillList = before.length > 0 && comparator === loaded?.comparator; // "contains", too, may have one.
   if (!takesList(comparator) && !isStillList) return value;
-  return splitList(value).map((item) => before.find((old) => inOneLine(valueText(old)) === item) ?? item);
+  return splitConditionValue(field, value).map(
+    (item) => before.find((old) => inOneLine(valueText(old)) === item) ?? item,
+  );
 }
 
 const inOneLine = (text: string) => text.replaceAll(/[\r\n]/g, ""); // As a field shows it.
 
 // They are shown as "1MB, 5MB" or as {"min":1,"max":5}, as they were stored.
-function boundsOf(text: string): Json {
+function boundsOf(field: string, text: string): Json {
   try {
     return JSON.parse(text) as Json;
   } catch {
-    return splitList(text);
+    return splitConditionValue(field, text);
   }
 }
 
