@@ -52,8 +52,8 @@ void add_model_commands(CommandTable& table) {
                  kNoModelCredit, kNoSuchModel, kTooMuchForModel, kModelRefuses, kModelFails, kModelUnreadable,
                  kModelCutShort, kModelIsBusy, kModelUnavailable, kModelOutOfReach, kModelTimedOut});
   table.phrases({kLmStudioNotRunning, kOllamaNotRunning, kModelLacksTools, kConversationTooLong,
-                 kModelChoiceNotSaved, kModelChoiceUnreadable, kRunsGreat, kRunsWell, kRunsFairly,
-                 kRunsSlowly, kRunsTooSlowly, kRunsNot});
+                 kModelChoiceNotSaved, kModelChoiceLocked, kModelChoiceUnreadable, kRunsGreat, kRunsWell,
+                 kRunsFairly, kRunsSlowly, kRunsTooSlowly, kRunsNot});
   add_settings_commands(table);
   add_probe_commands(table);
 }

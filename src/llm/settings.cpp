@@ -5,6 +5,7 @@
 #include <string_view>
 #include <utility>
 
+#include "account/team_policy.h"
 #include "base/log.h"
 #include "base/meaning.h"
 #include "base/text.h"
@@ -132,6 +133,16 @@ std::string mask_api_key(const std::string& key) {
   return fmt::format("{}...{}", first_characters(key, 3), last_characters(key, 4));
 }
 
+// A choice that can't be read any more is no provider to keep to: the person chooses anew.
+void check_locks(const Connection& db, LLMStrategy present, const SaveLlmSettingsRequest& request) {
+  if (present == LLMStrategy::kUnreadable) return;
+  const bool moves = parse_llm_strategy(request.strategy) != present;
+  const bool changes_vendor = request.byok_provider &&
+                              byok_vendor_of(*request.byok_provider) != byok_vendor_of(read_byok_service(db));
+  if ((moves && is_setting_locked("ai_strategy")) || (changes_vendor && is_setting_locked("ai_provider")))
+    throw Error(kModelChoiceLocked);
+}
+
 void store(const Connection& db, const SaveLlmSettingsRequest& request) {
   const char* name = "strategy";  // Of what is being written.
   try {
@@ -180,6 +191,7 @@ LlmSettingsView get_llm_settings(const Connection& db, const LLMService& service
 
 LlmSettingsView save_llm_settings(const Connection& db, LLMService& service, AnalyticsService& analytics,
                                   const SaveLlmSettingsRequest& request) {
+  check_locks(db, service.current_llm_strategy(), request);
   log_info("Saving LLM settings: strategy={}", request.strategy);
   try {
     store(db, request);

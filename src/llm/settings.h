@@ -15,6 +15,9 @@ inline constexpr const char* kUsualOllamaModel = "llama3.2";  // Until the perso
 
 inline constexpr Phrase kModelChoiceNotSaved{"llm.choice_not_saved",
                                              "Your choice could not be saved: {cause}"};
+inline constexpr Phrase kModelChoiceLocked{
+    "llm.choice_locked",
+    "Your team manages which AI provider is used. Contact your team owner to change this."};
 
 // What the settings page shows.
 struct LlmSettingsView {
@@ -51,7 +54,8 @@ struct SaveLlmSettingsRequest {
 // Never fails: what can't be read counts as never chosen.
 LlmSettingsView get_llm_settings(const Connection& db, const LLMService& service);
 
-// Stores the choice, and answers what the page shows from now on.
+// Stores the choice, and answers what the page shows from now on. Refuses to change a provider that the
+// person's team has locked.
 LlmSettingsView save_llm_settings(const Connection& db, LLMService& service, AnalyticsService& analytics,
                                   const SaveLlmSettingsRequest& request);
 

@@ -1,9 +1,11 @@
 #include "llm/settings.h"
 
+#include <fmt/format.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <stdlib.h>
 
+#include "base/clock.h"
 #include "db/settings.h"
 #include "json/members.h"
 #include "llm/commands.h"
@@ -16,12 +18,14 @@
 namespace quorva {
 namespace {
 
+using testing::AllOf;
 using testing::HasSubstr;
 using testing::Not;
 
 class LLMSettingsTest : public testing::Test {
  protected:
   LLMSettingsTest() {
+    setenv("HOME", home.path().c_str(), 1);
     setenv("XDG_DATA_HOME", home.path().c_str(), 1);
     replace_endpoints("ollama=" + server.url("ollama") + ";lmstudio=" + server.url("lmstudio") +
                       ";openai=" + server.url("openai") + ";openrouter=" + server.url("openrouter"));
@@ -179,6 +183,35 @@ TEST_F(SettingsPageTest, ANewChoiceWorksAtOnceAndWhatIsNotSaidStays) {
     EXPECT_EQ(json::Members(asked.body).read<std::string>("model"), model) << request;
   }
   EXPECT_THAT(*read_setting(database, "openai_api_key"), Not(HasSubstr("12345")));
+}
+
+TEST_F(SettingsPageTest, WhatATeamHasLockedStaysForEveryCaller) {
+  const auto lock = [&](const char* setting) {
+    home.write(".quorva/team_policy.json",
+               fmt::format(R"({{"policy": {{"locked_settings": ["{}"]}}, "fetched_at": {}}})", setting,
+                           unix_seconds()));
+  };
+  const auto refusal = HasSubstr("Your team manages which AI provider is used.");
+  save(R"({"strategy": "ollama", "openaiApiKey": "sk-1"})");
+  lock("ai_strategy");
+  for (const char* other : {"cloud", "lmstudio", "byok", "unreadable"})
+    EXPECT_THAT(save(fmt::format(R"({{"strategy": "{}", "ollamaModel": "new"}})", other)), refusal) << other;
+  const ModelRequest asked = ask();
+  EXPECT_EQ(json::Members(asked.body).read<std::string>("model"), "llama3.2");
+  EXPECT_THAT(save(R"({"strategy": "ollama", "ollamaModel": "new", "openaiApiKey": ""})"),
+              AllOf(HasSubstr(R"("ollamaModel":"new")"), HasSubstr(R"("openaiKeyPreview":"")")));
+
+  lock("ai_provider");
+  EXPECT_THAT(save(R"({"strategy": "ollama", "byokProvider": "anthropic"})"), refusal);
+  EXPECT_THAT(save(R"({"strategy": "byok", "byokProvider": "openai"})"), HasSubstr(R"("strategy":"byok")"));
+
+  // Nobody can tell any more what it was: it is chosen anew, and that stays.
+  lock("ai_strategy\", \"ai_provider");
+  write_setting(database, "llm_strategy", "unreadable");
+  use_stored_settings(service, database);
+  EXPECT_THAT(save(R"({"strategy": "byok", "byokProvider": "anthropic"})"),
+              HasSubstr(R"("byokProvider":"anthropic")"));
+  EXPECT_THAT(save(R"({"strategy": "cloud"})"), refusal);
 }
 
 TEST_F(SettingsPageTest, WhenTheDiskFailsInTheMiddleTheOldChoiceGoesOnWorking) {

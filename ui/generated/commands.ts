@@ -2994,6 +2994,7 @@ export const phrases = {
   "item.target_set_aside": "the folder \"{folder}\" is in _Duplicates, which holds copies set aside for review.",
   "item.target_unusable": "\"{folder}\" is not a usable folder name.",
   "llm.busy": "The model was asked too often. Please try again in a minute.",
+  "llm.choice_locked": "Your team manages which AI provider is used. Contact your team owner to change this.",
   "llm.choice_not_saved": "Your choice could not be saved: {cause}",
   "llm.choice_unreadable": "Quorva can’t read any more which AI model you have chosen, so none is asked. Choose it again in Settings.",
   "llm.conversation_too_long": "This conversation is too long. The model can take less at once.",

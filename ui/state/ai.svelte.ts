@@ -4,6 +4,7 @@
 //   ai.lacksModel   wishes in free words will not be understood; <NoModelNotice> says so
 import { untrack } from "svelte";
 import { auth } from "../account/account.svelte";
+import { isLocked } from "../account/teamPolicy.svelte";
 import { askService, isServiceHere, isServiceShared } from "../account/webService";
 import { call } from "../bridge/bridge";
 import type { LlmSettingsView } from "../generated/commands";
@@ -58,6 +59,11 @@ export const ai = {
     return tokensPerSec;
   },
 };
+
+// By the person's team. A choice that can't be read any more is made anew.
+export function isAiLocked(setting: "ai_strategy" | "ai_provider"): boolean {
+  return settings?.strategy !== "unreadable" && isLocked(setting);
+}
 
 // Whoever changes the settings tells it here.
 export function showAiSettings(saved: LlmSettingsView) {

@@ -1,8 +1,9 @@
 import { fireEvent, render, screen, waitFor, within } from "@testing-library/svelte";
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import AiSection from "../../../../ui/pages/settings/ai/AiSection.svelte";
 import type { Commands } from "../../../../ui/generated/commands";
 import { ai, chooseAiMode } from "../../../../ui/state/ai.svelte";
+import { loadTeamPolicy } from "../../../../ui/account/teamPolicy.svelte";
 import { startCore } from "../../core";
 
 const kSaved = {
@@ -168,4 +169,29 @@ test("what was chosen in the frame is set up as soon as the settings are here", 
   chooseAiMode("byok");
   render(AiSection);
   await screen.findByRole("dialog", { name: /OpenAI/ });
+});
+
+test.each([
+  ["ollama", false],
+  ["unreadable", true], // Else the person would be left without any.
+])("a team's lock keeps %s, unless nothing is chosen any more", async (strategy, mayChoose) => {
+  startCore({
+    ...core,
+    get_llm_settings: () => ({ ...kSaved, strategy }),
+    get_cached_policy: () => ({ locked_settings: ["ai_strategy", "ai_provider"] }),
+  });
+  await loadTeamPolicy();
+  onTestFinished(async () => {
+    startCore();
+    await loadTeamPolicy();
+  });
+  render(AiSection);
+  expect((await button("Use Quorva Cloud")).disabled).toBe(!mayChoose);
+  expect(screen.queryByText("Your organization manages this choice.") === null).toBe(mayChoose);
+  if (!mayChoose) return;
+  await press("Set up: Your API key");
+  await fireEvent.click(await screen.findByLabelText("Anthropic"));
+  await press("Check connection");
+  await waitFor(async () => expect(await mayUse()).toBe(true));
+  expect(screen.queryByText(/remains active/)).toBeNull();
 });

@@ -2,9 +2,8 @@
 import { call } from "../../../bridge/bridge";
 import { sayFailure } from "../../../text/say";
 import type { LlmSettingsView } from "../../../generated/commands";
-import { showAiSettings, type AiMode } from "../../../state/ai.svelte";
+import { isAiLocked, showAiSettings, type AiMode } from "../../../state/ai.svelte";
 import { analytics } from "../../../analytics/analytics";
-import { isLocked } from "../../../account/teamPolicy.svelte";
 import { sentences, t } from "../../../text/language.svelte";
 import { modeOf, names, providerOf, sourceOf } from "./draft";
 import { ProviderSetup } from "./providerSetup.svelte";
@@ -30,7 +29,7 @@ export class AiProvider {
 
   mayChoose(mode: AiMode): boolean {
     if (!this.saved || this.isActivating) return false;
-    return !isLocked("ai_strategy") || mode === modeOf(this.saved);
+    return !isAiLocked("ai_strategy") || mode === modeOf(this.saved);
   }
 
   open(mode: AiMode) {

@@ -4,9 +4,8 @@
 import { call } from "../../../bridge/bridge";
 import { sayFailure } from "../../../text/say";
 import type { LlmSettingsView, OllamaBenchmark } from "../../../generated/commands";
-import type { AiMode } from "../../../state/ai.svelte";
+import { isAiLocked, type AiMode } from "../../../state/ai.svelte";
 import { latest } from "../../../lib/latest";
-import { isLocked } from "../../../account/teamPolicy.svelte";
 import { t } from "../../../text/language.svelte";
 import { draftOf, isInstalled, providerOf, requestOf, typedKeyOf, type Draft } from "./draft";
 
@@ -55,8 +54,10 @@ export class ProviderSetup {
   // The person's team may have settled it.
   readonly isAllowed = $derived.by(() => {
     const { strategy } = this.request;
-    if (isLocked("ai_strategy") && strategy !== this.saved.strategy) return false;
-    return !isLocked("ai_provider") || strategy !== "byok" || this.draft.provider === providerOf(this.saved);
+    if (isAiLocked("ai_strategy") && strategy !== this.saved.strategy) return false;
+    return (
+      !isAiLocked("ai_provider") || strategy !== "byok" || this.draft.provider === providerOf(this.saved)
+    );
   });
 
   get savedKey(): string {
