@@ -29,6 +29,7 @@ struct SortToPlan {
   bool scoped = false;          // The wish is about some of the files only.
   bool in_background = false;   // Nobody looks at the plan before it is applied.
   bool without_copies = false;  // Exact ones are set aside.
+  bool without_model = false;   // None is asked, though one may answer.
   // The folders that may be used, with the fallback that models are told; nothing when any may.
   std::optional<FolderConstraint> folders = {};
   // Those that lie in the sorted folder already, at any depth: "Images/2022". Not all, when there are many.

@@ -155,6 +155,7 @@ void Preview::resume() {
 }
 
 void Preview::plan() {
+  if (sort_.without_model) return plan_the_rest_without_model(kNoModelUsed);
   is_by_facts_ = !answer_ && without_model::needs_facts_alone(sort_);
   if (is_by_facts_) {
     state_ = without_model::plan_without_model(sort_);
@@ -372,6 +373,7 @@ SortingResult preview(Database& db, LLMService& models, PreviewRequest request, 
                   .scoped = request.scoped,
                   .in_background = request.in_background,
                   .without_copies = request.without_copies,
+                  .without_model = request.without_model,
                   .folders = std::move(folders),
                   .existing_folders = std::move(existing),
                   .earlier_places = earlier_places(db, request.base_path),

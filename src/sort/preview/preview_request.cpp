@@ -21,6 +21,7 @@ const json::Record PreviewRequest::record{
     json::field("withoutCopies", &PreviewRequest::without_copies).defaulted(),
     json::field("answer", &PreviewRequest::answer),
     json::field("startOver", &PreviewRequest::start_over).defaulted(),
+    json::field("withoutModel", &PreviewRequest::without_model).defaulted(),
 };
 
 }  // namespace quorva

@@ -26,6 +26,7 @@ struct PreviewRequest {
   bool without_copies = false;          // Exact ones are set aside, and not among the files.
   std::map<std::string, std::string> folder_notes;
   std::string language = "English";  // Of new folders. Blank is English.
+  bool without_model = false;        // By type and date, whatever model there is.
   bool start_over = false;           // What an earlier try has planned doesn't count.
   // What a model has answered while the page watched: the plan is made of it.
   std::optional<std::string> answer = {};

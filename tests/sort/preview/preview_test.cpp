@@ -671,6 +671,16 @@ TEST_F(PreviewTest, NoModelIsAskedWhereTypesOrDatesDecide) {
   EXPECT_GT(files_asked().size(), asked);
 }
 
+TEST_F(PreviewTest, WhoeverWantsNoModelGetsAPlanThoughTheirsDoesNotAnswer) {
+  add_files(60);
+  server.play(R"([{"status": 500, "always": true}])");
+  request.prompt = "Organize these files logically";
+  request.rename_files = true;  // A wish for types and dates alone would ask the model here.
+  request.without_model = true;
+  EXPECT_THAT(places(preview()), AllOf(SizeIs(60), testing::Each(HasSubstr("> Documents"))));
+  EXPECT_THAT(server.requests(), IsEmpty());
+}
+
 TEST_F(PreviewTest, AServiceThatIsAwayFailsOnlyASortThatNeedsIt) {
   add_files(60);
   models.set_llm_strategy(LLMStrategy::kCloud);

@@ -235,7 +235,6 @@ export default {
   "recovery.topUp": "Top up OpenRouter credits",
   "recovery.enterKey": "Re-enter API key",
   "recovery.useCloud": "Use Quorva Cloud instead",
-  "recovery.withoutModel": "Sort without a model instead",
   "recovery.groupByType": "Group by type and date instead",
   "recovery.settings": "Settings",
   "recovery.checking": "Checking…",

@@ -6,6 +6,7 @@ import SortPage from "../../../../ui/pages/sort/SortPage.svelte";
 import { kDefaultPrompt } from "../../../../ui/pages/sort/logic/quickPrompts";
 import { ai, chooseAiMode, takeChosenAiMode } from "../../../../ui/state/ai.svelte";
 import { setSignedIn } from "../../../../ui/account/account.svelte";
+import { loadTeamPolicy } from "../../../../ui/account/teamPolicy.svelte";
 import { goBack, navigate, route } from "../../../../ui/state/router.svelte";
 import { loseAnswer, refuse, startCore } from "../../core";
 import { click } from "../../click";
@@ -606,6 +607,32 @@ test("a retry that finds the server still down says that it has looked", async (
   await press("Preview changes");
   await press("Check Ollama & retry");
   await screen.findByText(/still not reachable/);
+});
+
+test.each([
+  ["their team has locked it", ["ai_strategy"], false],
+  ["Quorva Cloud has no model, either", [], true],
+])("whose provider fails keeps it, and may do without a model: %s", async (_, locked, lacksModel) => {
+  const cloudLacksModel = vi.spyOn(ai, "cloudLacksModel", "get").mockReturnValue(lacksModel);
+  onTestFinished(async () => {
+    cloudLacksModel.mockRestore();
+    startCore();
+    await loadTeamPolicy();
+  });
+  const { calls } = startCore({
+    ...core,
+    get_cached_policy: () => ({ locked_settings: locked }),
+    preview_sort: (args: { withoutModel: boolean | null; files: never }) =>
+      args.withoutModel ? core.preview_sort(args) : ollamaIsAway(),
+  });
+  await loadTeamPolicy();
+  render(SortPage);
+  await press("Preview changes");
+  await button("Check Ollama & retry");
+  expect(screen.queryByRole("button", { name: "Use Quorva Cloud instead" })).toBeNull();
+  await press("Group by type and date instead");
+  await screen.findByText("3 of 3 files will be moved");
+  expect(calls.map(({ command }) => command)).not.toContain("save_llm_settings");
 });
 
 test("a plan that was stopped from elsewhere is no failure", async () => {

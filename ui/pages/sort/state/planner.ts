@@ -17,6 +17,7 @@ export interface PlanRequest extends Wish {
   onlyExisting: boolean; // It wants no new folders.
   withoutCopies: boolean; // They are set aside.
   startOver: boolean;
+  withoutModel: boolean; // By type and date.
 }
 
 const kMostStreamed = 200; // Files.
@@ -68,6 +69,7 @@ export function plan(request: PlanRequest, work: Work, answer?: string): Promise
     onlyExisting: request.onlyExisting || null,
     withoutCopies: request.withoutCopies || null,
     startOver: request.startOver || null,
+    withoutModel: request.withoutModel || null,
     answer: answer ?? null,
   };
   if (answer === undefined) show({ filesProcessed: 0, totalFiles: files.length, status: "starting" });

@@ -67,7 +67,7 @@ export class Planning {
   #onlyExisting = false; // It wants no new folders.
   #removesEmptied = false; // Folders that the plan leaves empty shall go.
   #isByFacts = false; // Types and dates decide: no model is asked for the plan.
-  #ignoresPrompt = false; // Only a model could follow it, and there is none.
+  #ignoresPrompt = false; // Only a model could follow it, and none is asked.
   #basis = kByFacts;
   #isBasisSettled = false;
   #startsOver = false;
@@ -142,7 +142,7 @@ export class Planning {
     return this.plan();
   };
 
-  // "Group by type and date instead", where no model can read the prompt.
+  // "Group by type and date instead", where no model answers.
   planWithoutPrompt = () => {
     this.#basis = kByFacts;
     this.#ignoresPrompt = this.#isBasisSettled = true;
@@ -325,8 +325,9 @@ export class Planning {
       onlyExisting: this.#onlyExisting,
       withoutCopies: setsCopiesAside,
       startOver: this.#startsOver,
+      withoutModel: this.#ignoresPrompt,
     };
-    const isWatched = provider.isCloud && !ai.lacksModel && !this.#isByFacts;
+    const isWatched = provider.isCloud && !ai.lacksModel && !this.#isByFacts && !this.#ignoresPrompt;
     const answer = isWatched ? await watchModel(request, work) : undefined;
     const planned = await plan(request, work, answer);
     const leftAlone = this.#leftAlone;
