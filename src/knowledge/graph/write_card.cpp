@@ -32,6 +32,11 @@ class CardWriter {
     for (const ExtractedEntity& entity : card.entities) mention(entity);
     for (const ExtractedRelationship& relationship : card.relationships) relate(relationship);
     for (const std::string& id : mentioned_before) forget_orphaned_entity(db_, id, stamp_.now);
+    // An entity that a person has edited stays. It would get its mention back from this.
+    db_.run(
+        "UPDATE entities SET source_file_path = NULL WHERE source_file_path = ?1"
+        " AND id NOT IN (SELECT entity_id FROM entity_mentions WHERE source_file_path = ?1)",
+        path_);
   }
 
  private:

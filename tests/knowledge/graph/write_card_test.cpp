@@ -73,6 +73,9 @@ TEST_F(WriteCard, WhatAPersonEditedStaysAndWhatTheyDeletedStaysAway) {
   write("/a", "");
   EXPECT_THAT(texts("SELECT name || ' ' || kind FROM entities WHERE tombstone = 0"),
               ElementsAre("Ann friend"));
+  database_.reset();
+  database_ = Database::open(sandbox_ / "quorva.db", {});
+  EXPECT_THAT(mentions(), IsEmpty()) << "the next start brings nobody back";
 }
 
 TEST_F(WriteCard, AFailureLeavesTheOldKnowledgeWhole) {
