@@ -19,6 +19,14 @@ namespace {
 constexpr int kMetadataVersion = 4;
 constexpr int kPathOnly = 0;
 
+// All that comes out of the file itself.
+constexpr std::string_view kNothingRead =
+    "content_hash = NULL, doc_type = NULL, summary = NULL, btime_epoch = NULL, img_width = NULL,"
+    " img_height = NULL, exif_taken_epoch = NULL, gps_lat = NULL, gps_lon = NULL, camera_make = NULL,"
+    " camera_model = NULL, content_created_epoch = NULL, content_created_source = NULL, page_count = NULL,"
+    " word_count = NULL, doc_author = NULL, doc_title = NULL, mime = NULL, has_text_layer = NULL,"
+    " ocr_used = NULL, sensitive_flags = NULL, meta_version = NULL";
+
 // Statements that may fail each for itself, with one wait for the disk.
 template <class Body>
 void try_together(const Connection& db, Body body) {
@@ -132,14 +140,30 @@ void upsert_indexed_file(const Connection& db, std::string_view path, std::strin
 }
 
 void note_unread_file(const Connection& db, std::string_view path, uint64_t mtime_epoch, uint64_t file_size) {
-  db.try_run(
-      R"sql(
-        INSERT INTO file_index
-          (file_path, space_id, last_indexed_at, mtime_epoch, file_size, extraction_version)
-        VALUES (?1, '', ?2, ?3, ?4, ?5)
-        ON CONFLICT (file_path) DO UPDATE SET mtime_epoch = ?3, file_size = ?4, meta_version = NULL
-        WHERE extraction_version = ?5 AND (mtime_epoch != ?3 OR file_size != ?4))sql",
+  const auto added = db.try_run(
+      "INSERT OR IGNORE INTO file_index"
+      " (file_path, space_id, last_indexed_at, mtime_epoch, file_size, extraction_version)"
+      " VALUES (?, '', ?, ?, ?, ?)",
       path, stored_now(), mtime_epoch, file_size, kNeverRead);
+  if (added == 1) return;
+  try {
+    if (!db.exists("SELECT 1 FROM file_index WHERE file_path = ? AND extraction_version = ?"
+                   " AND (mtime_epoch != ? OR file_size != ?)",
+                   path, kNeverRead, mtime_epoch, file_size))
+      return;
+    upsert_file_excerpt(db, path, "");  // The search knows words for a photo's place and date.
+    forget_what_was_read(db, path, mtime_epoch, file_size);
+  } catch (const DatabaseError&) {
+    // Its row still tells that it has changed.
+  }
+}
+
+bool forget_what_was_read(const Connection& db, std::string_view path, uint64_t mtime_epoch,
+                          uint64_t file_size) {
+  static const std::string sql = fmt::format(
+      "UPDATE file_index SET mtime_epoch = ?, file_size = ?, extraction_version = ?, {} WHERE file_path = ?",
+      kNothingRead);
+  return db.run(sql, mtime_epoch, file_size, kNeverRead, path) > 0;
 }
 
 void remove_indexed_file(const Connection& db, std::string_view path) {

@@ -24,6 +24,10 @@ void upsert_indexed_file(const Connection& db, std::string_view path, std::strin
 // A file that is known without having been read, such as a photo: its row holds what it tells about itself.
 inline constexpr int64_t kNeverRead = -1;  // As extraction_version.
 void note_unread_file(const Connection& db, std::string_view path, uint64_t mtime_epoch, uint64_t file_size);
+// Makes its row such a one, for a file that was edited or replaced. Only its Space stays. Answers whether
+// there was a row. Throws DatabaseError: else the new file would count as what the old one had said.
+bool forget_what_was_read(const Connection& db, std::string_view path, uint64_t mtime_epoch,
+                          uint64_t file_size);
 // One whose words are in the index, but no model has seen it.
 inline constexpr int64_t kWordsOnlyVersion = 0;
 void remove_indexed_file(const Connection& db, std::string_view path);

@@ -169,10 +169,10 @@ class FileReading {
       record.outcome = ocr_.is_enabled ? ReadingOutcome::kBlank : ReadingOutcome::kUnavailable;
 
     if (!is_at_ocr_ || has_recognition_ended()) {
+      forget_earlier_content(tools_.database, state_, hash_);  // A blank page may replace a scanned letter.
       const Connection db(tools_.database);
       if (is_forgotten(db)) return vanished();
       db.transaction([&] {
-        forget_earlier_text(db, file_.path, hash_);  // A blank page may have been scanned over a letter.
         record_ingest_attempt(db, state_, ocr_);
         clear_ingest_failures(db, file_.path);
       });
@@ -191,6 +191,7 @@ class FileReading {
     const Connection db(tools_.database);
     if (is_gone() || is_forgotten(db)) return;
     db.transaction([&] {
+      forget_earlier_card(db);
       store_words(db, words, kUnrecognisedVersion, state_);
       forget_ingest_attempt(db, file_.path);
     });
@@ -198,7 +199,9 @@ class FileReading {
 
   // Whom an earlier content names, when no card will tell whom this one does.
   void forget_earlier_card(const Connection& db) const {
-    if (db.exists("SELECT 1 FROM file_index WHERE file_path = ? AND content_hash != ?", file_.path, hash_))
+    if (!db.exists("SELECT 1 FROM file_index"
+                   " WHERE file_path = ? AND content_hash = ? AND extraction_version = ?",
+                   file_.path, hash_, kExtractionVersion))
       forget_file_in_graph(db, file_.path, time_text(wall_now()));
   }
 
@@ -249,7 +252,7 @@ class FileReading {
 
   void store(const Connection& db, const Words& words, int64_t version, const ExtractionCard* card,
              const FileState& state) const {
-    if (words.text.size() < kLeastText) forget_earlier_card(db);
+    if (!card && version == kExtractionVersion) forget_earlier_card(db);
     if (!words.are_stored) {
       store_words(db, words, version, state);
     } else if (version != kWordsOnlyVersion) {
@@ -264,14 +267,10 @@ class FileReading {
 
   void store_words(const Connection& db, const Words& words, int64_t version, const FileState& state) const {
     upsert_file_text(db, file_.path, words.excerpt, words.text);
+    // The new content may have no author or camera that would replace the earlier one's.
+    if (!db.exists("SELECT 1 FROM file_index WHERE file_path = ? AND content_hash = ?", file_.path, hash_))
+      forget_what_was_read(db, file_.path, state.mtime, state.size);
     upsert_indexed_file(db, file_.path, "", state.mtime, state.size, version);
-    // What is known of an earlier content. The new one may have no author or camera that would replace it.
-    db.run(R"sql(
-             UPDATE file_index SET doc_type = NULL, summary = NULL, doc_author = NULL, doc_title = NULL,
-               page_count = NULL, word_count = NULL, img_width = NULL, img_height = NULL, gps_lat = NULL,
-               gps_lon = NULL, camera_make = NULL, camera_model = NULL, exif_taken_epoch = NULL
-             WHERE file_path = ? AND content_hash != ?)sql",
-           file_.path, hash_);
     set_file_metadata(db, file_.path, words.metadata);
     set_file_sensitivity(db, file_.path, words.redactions, !words.from_ocr, words.from_ocr);
     db.run(
@@ -331,7 +330,7 @@ class FileReading {
   void strike(FailureKind kind) {
     if (is_forgotten(tools_.database)) return;
     record_failure(tools_.database, state_, kind);
-    forget_earlier_text(tools_.database, file_.path, hash_);
+    forget_earlier_content(tools_.database, state_, hash_);
   }
 
   const ReadingTools& tools_;
@@ -363,7 +362,7 @@ IngestFileOutcome ingest_file_into_graph(const ReadingTools& tools, const Readin
   if (!facts) return vanished();
   if (facts->kind != FileKind::kFile) return IngestSummary();
   if (facts->size > kLargestReadFile) {
-    forget_earlier_text(tools.database, file.path, facts->size);
+    forget_earlier_content(tools.database, {file.path, facts->modified, facts->size});
     return IngestSummary();
   }
   if (is_cloud_placeholder(file.path)) {

@@ -32,10 +32,10 @@ class Candidates {
     if (!has_readable_name(path)) return;
     const auto details = file_details(path);
     if (!details || details->is_cloud_placeholder) return;
-    if (details->size == 0 || details->size > kLargestReadFile)
-      return forget_earlier_text(database_, path, details->size);
+    const FileState file(path, details->modified, details->size);
+    if (file.size == 0 || file.size > kLargestReadFile) return forget_earlier_content(database_, file);
 
-    const IngestClass known = classify_for_ingest(database_, {path, details->modified, details->size}, ocr_);
+    const IngestClass known = classify_for_ingest(database_, file, ocr_);
     if (known == IngestClass::kWordsOnly) {
       without_cards_.push_back({depth, path});
     } else if (known == IngestClass::kIngest ||

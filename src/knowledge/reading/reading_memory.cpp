@@ -17,6 +17,7 @@
 #include "documents/ocr/languages.h"
 #include "documents/text/readable_types.h"
 #include "files/read/content.h"
+#include "knowledge/reading/missing_facts.h"
 
 namespace quorva {
 namespace {
@@ -40,20 +41,25 @@ struct IndexRow {
   std::string indexed_at;
 };
 
-// Of its last reading.
-std::optional<IndexRow> index_row(const Connection& db, std::string_view path) {
+std::optional<IndexRow> any_row(const Connection& db, std::string_view path) {
   try {
     return db.first(
         "SELECT mtime_epoch, file_size, extraction_version, content_hash, last_indexed_at FROM file_index"
-        " WHERE file_path = ? AND extraction_version != ?",
+        " WHERE file_path = ?",
         [](const Row& row) {
           return IndexRow{row.integer(0), static_cast<uint64_t>(row.integer(1)), row.integer(2),
                           row.maybe_text(3), row.text(4)};
         },
-        path, kNeverRead);
+        path);
   } catch (const DatabaseError&) {
     return std::nullopt;
   }
+}
+
+// Of its last reading.
+std::optional<IndexRow> index_row(const Connection& db, std::string_view path) {
+  std::optional<IndexRow> row = any_row(db, path);
+  return row && row->version != kNeverRead ? row : std::nullopt;
 }
 
 // Times are kept in whole seconds. So a file that was read in the second of an edit may have had another one
@@ -103,15 +109,6 @@ bool can_be_opened(const std::string& path) {
   const FileDescriptor file = open_content(path);
   std::vector<char> first_byte(1);
   return file && read_piece(file.get(), first_byte);
-}
-
-void forget_text(const Connection& db, const std::string& path) {
-  db.transaction([&] {
-    forget_file_in_graph(db, path, time_text(wall_now()));
-    upsert_file_excerpt(db, path, "");
-    // The earlier content may come back.
-    db.run("UPDATE file_index SET content_hash = NULL, extraction_version = 0 WHERE file_path = ?", path);
-  });
 }
 
 const char* name_of(FailureKind kind) {
@@ -233,17 +230,19 @@ int64_t ingest_failure_strikes(const Connection& db, std::string_view path) {
   }
 }
 
-void forget_earlier_text(const Connection& db, const std::string& path,
-                         const std::optional<std::string>& hash) {
-  if (db.exists("SELECT 1 FROM file_index WHERE file_path = ? AND content_hash != ?", path, hash))
-    forget_text(db, path);
-}
-
-void forget_earlier_text(const Connection& db, const std::string& path, uint64_t size) {
-  if (db.exists(
-          "SELECT 1 FROM file_index WHERE file_path = ? AND content_hash IS NOT NULL AND file_size != ?",
-          path, size))
-    forget_text(db, path);
+void forget_earlier_content(Database& database, const FileState& file,
+                            const std::optional<std::string>& hash) {
+  const std::optional<IndexRow> row = any_row(database, file.path);
+  if (!row || (hash && row->hash ? hash == row->hash : is_unchanged(database, file, *row))) return;
+  {
+    const Connection db(database);
+    db.transaction([&] {
+      if (!forget_what_was_read(db, file.path, file.mtime, file.size)) return;
+      forget_file_in_graph(db, file.path, time_text(wall_now()));
+      upsert_file_excerpt(db, file.path, "");
+    });
+  }
+  read_facts_of(database, file.path);
 }
 
 std::optional<std::string> file_content_hash(const std::string& path) {

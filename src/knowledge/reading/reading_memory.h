@@ -78,11 +78,11 @@ enum class FailureKind { kOcrError, kTimeout, kExtractError };
 void record_failure(Database& database, const FileState& file, FailureKind kind);
 int64_t ingest_failure_strikes(const Connection& db, std::string_view path);
 
-// For a file that gives no text now: what it said before its last edit would still find it, and name its
-// people. The first takes the content_hash, where the file can be read that far; the other the size.
-void forget_earlier_text(const Connection& db, const std::string& path,
-                         const std::optional<std::string>& hash);
-void forget_earlier_text(const Connection& db, const std::string& path, uint64_t size);
+// For a file of which no new text can be stored. Once its time or size have changed, all that was read of the
+// one before it is gone: words, kind, summary and people, and what it told about itself, which is read anew.
+// A file that was only touched keeps all, since its content_hash is the same; `hash` spares hashing it again.
+void forget_earlier_content(Database& database, const FileState& file,
+                            const std::optional<std::string>& hash = {});
 
 std::optional<std::string> file_content_hash(const std::string& path);  // XXH64 of all its bytes.
 

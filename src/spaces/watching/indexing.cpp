@@ -31,19 +31,26 @@ bool has_no_words(const ReadingRecord& reading) {
 std::optional<FileIndexing::Outcome> FileIndexing::index_without_reading(const ChangedFile& file) {
   try {
     learn_names(file.space, {file.path});
+    const std::optional<Outcome> outcome = outcome_without_reading(file);
+    if (is_text_extractable(file.path) || !is_name_known(db_, file.path)) return outcome;
     // Photos are found by when and where they were taken. Of a text its reading tells more.
-    if (!is_text_extractable(file.path) && is_name_known(db_, file.path)) read_facts_of(db_, file.path);
-    if (!is_indexable(file)) return Outcome::kNotIndexed;
-    // Another Space or a re-index may have read it first.
-    const bool is_known = is_indexed_as(db_, file.path, file.facts);
-    if (is_known && !has_hidden_edit(db_, state_of(file))) return Outcome::kNotIndexed;
-    if (adopt_time_of_same_content(file)) return Outcome::kOnlyTouched;
-    if (!wants_reading(file)) return Outcome::kNotIndexed;
-    return follow_moved_file(db_, file.path, file.space.id) ? std::optional(Outcome::kIndexed) : std::nullopt;
+    if (outcome == Outcome::kNotIndexed) forget_earlier_content(db_, state_of(file));
+    read_facts_of(db_, file.path);
+    return outcome;
   } catch (const DatabaseError& error) {
     log_warn("Watcher: failed to index a file ({}); running automations anyway", error.what());
     return Outcome::kNotIndexed;
   }
+}
+
+std::optional<FileIndexing::Outcome> FileIndexing::outcome_without_reading(const ChangedFile& file) {
+  if (!is_indexable(file)) return Outcome::kNotIndexed;
+  // Another Space or a re-index may have read it first.
+  const bool is_known = is_indexed_as(db_, file.path, file.facts);
+  if (is_known && !has_hidden_edit(db_, state_of(file))) return Outcome::kNotIndexed;
+  if (adopt_time_of_same_content(file)) return Outcome::kOnlyTouched;
+  if (!wants_reading(file)) return Outcome::kNotIndexed;
+  return follow_moved_file(db_, file.path, file.space.id) ? std::optional(Outcome::kIndexed) : std::nullopt;
 }
 
 bool FileIndexing::lacks_card(const ChangedFile& file) {
@@ -74,7 +81,7 @@ bool FileIndexing::is_indexable(const ChangedFile& file) {
   const std::string& path = file.path;
   if (to_valid_utf8(path) != path) return false;
   if (file.facts.size == 0 || file.facts.size > kLargestReadFile) {
-    forget_earlier_text(db_, path, file.facts.size);
+    forget_earlier_content(db_, state_of(file));
     return false;
   }
   const bool may_hold_text =

@@ -33,6 +33,7 @@ class FileIndexing {
   void watcher_outcome_analytics(const Run& run);  // Tells how reading has gone since the last call.
 
  private:
+  std::optional<Outcome> outcome_without_reading(const ChangedFile& file);
   bool is_indexable(const ChangedFile& file);
   bool adopt_time_of_same_content(const ChangedFile& file);
   bool wants_reading(const ChangedFile& file);

@@ -6,6 +6,7 @@
 
 #include "base/task.h"
 #include "db/index/file_mentions.h"
+#include "db/index/search_index.h"
 #include "db/settings.h"
 #include "os/file_facts.h"
 #include "tests/sandbox.h"
@@ -216,6 +217,23 @@ TEST_F(Backfill, AFileThatWasNeverReadIsAskedAgainWhenItChanges) {
   upsert_indexed_file(db, photo, "", 2, 3, 4);
   note_unread_file(db, photo, 3, 3);
   EXPECT_TRUE(file_metadata_row(db, photo)->was_read);
+}
+
+TEST_F(Backfill, APhotoWhosePlaceWasRemovedIsNoLongerFoundByIt) {
+  const std::string photo = sandbox_.write("photo.jpg", "");
+  IndexMetadata told{.gps_lat = 43.46, .gps_lon = 11.88, .doc_title = "photo Arezzo"};
+  const auto look = [&](uint64_t time) {
+    note_unread_file(db, photo, time, 3);
+    const auto read = [&](const std::string&) { return told; };
+    fill_missing_facts(*db, "", 5, {read, read}, quorva::Run());
+    return Connection(db).exists("SELECT 1 FROM file_texts_fts ('arezzo')");
+  };
+  upsert_file_excerpt(db, photo, "");
+  EXPECT_TRUE(look(1));
+  told = {};
+  EXPECT_TRUE(look(1));
+  EXPECT_FALSE(look(2));
+  EXPECT_EQ(file_metadata_row(db, photo)->gps_lat, std::nullopt);
 }
 
 }  // namespace

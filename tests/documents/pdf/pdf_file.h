@@ -47,6 +47,14 @@ inline std::string pdf_of(const std::vector<std::string>& pages,
   return file + "trailer\n<</Root 1 0 R>>\n%%EOF\n";
 }
 
+// It wants a password.
+inline std::string locked_pdf() {
+  const std::string key = "<" + std::string(64, 'a') + ">";
+  std::string locked = pdf_of({words_at(50, 700, "secret")});
+  return locked.insert(locked.find("/Root"),
+                       "/Encrypt<</Filter/Standard/V 1/R 2/P -1/O" + key + "/U" + key + ">>/ID[<ab><ab>]");
+}
+
 inline std::filesystem::path write_script(const Sandbox& sandbox, std::string_view name,
                                           const std::string& lines) {
   const std::filesystem::path script =

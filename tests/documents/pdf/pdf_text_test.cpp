@@ -57,13 +57,9 @@ TEST_F(PdfTextTest, ReadsColumnsOneAfterTheOtherAndLigaturesAsLetters) {
 }
 
 TEST_F(PdfTextTest, TellsWhyThereIsNoTextAndCountsIt) {
-  const std::string key = "<" + std::string(64, 'a') + ">";
-  std::string locked = pdf_of({words_at(50, 700, "secret")});
-  locked.insert(locked.find("/Root"),
-                "/Encrypt<</Filter/Standard/V 1/R 2/P -1/O" + key + "/U" + key + ">>/ID[<ab><ab>]");
   const std::pair<std::string, PdfTextOutcome> cases[] = {
       {pdf_of({""}), kEmpty},
-      {locked, kErrEncrypted},
+      {locked_pdf(), kErrEncrypted},
       {"abc", kErrNotPdf},
       {"", kErrNotPdf},
       {std::string(1100, ' ') + "%PDF-", kErrNotPdf},

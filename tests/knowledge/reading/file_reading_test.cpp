@@ -7,6 +7,7 @@
 #include "db/index/file_index.h"
 #include "db/settings.h"
 #include "documents/ocr/installation.h"
+#include "knowledge/graph/file_summary.h"
 #include "knowledge/reading/begun_readings.h"
 #include "knowledge/reading/content_signals.h"
 #include "knowledge/reading/ingest_walk.h"
@@ -172,6 +173,58 @@ TEST_F(Reading, AnotherFileOfTheSameNameIsNotSortedByWhatTheFirstOneSaid) {
   EXPECT_EQ(known(), "The invoice that was scanned next");
   EXPECT_TRUE(
       Connection(database_).exists("SELECT 1 FROM file_index WHERE doc_type IS NULL AND doc_author IS NULL"));
+}
+
+TEST_F(Reading, NothingOfAWillIsSaidOfWhatTakesItsNameUnlessItWasOnlyTouched) {
+  const struct {
+    const char* name;
+    std::string content;
+    std::optional<std::string> summary = {};
+    std::optional<std::string> camera = {};
+  } cases[] = {{"IMG.jpg", holiday_exif().jpeg(), {}, "Canon"},
+               {"Scan.pdf", locked_pdf()},
+               {"blank.txt", " \n"},
+               {"empty.txt", ""},
+               {"touched.txt", kLetter, "An aunt's will", "Nikon"}};
+  for (const auto& [name, content, summary, camera] : cases) {
+    SCOPED_TRACE(name);
+    const std::string will = box_.write("will.txt", kLetter);
+    read(will);
+    const std::string file = box_.write(name, content);
+    rekey_file_in_graph(*database_, will, file, "");
+    rename_indexed_path(*database_, will, file);
+    Connection(database_).run(
+        "UPDATE file_index SET summary = 'An aunt''s will', doc_author = 'Aunt', sensitive_flags = 1,"
+        " camera_make = 'Nikon' WHERE file_path = ?",
+        file);
+
+    shift_time(file);
+    read(file);
+    // As a watched folder does, whose files count as read also when they have no text.
+    const FileState state = state_of(file);
+    upsert_indexed_file(*database_, file, "space", state.mtime, state.size, kExtractionVersion);
+    EXPECT_EQ(read_file_summary_raw(*database_, file).summary, summary);
+    const IndexedFileFacts facts = *file_metadata_row(*database_, file);
+    EXPECT_EQ(facts.camera, camera);
+    EXPECT_EQ(facts.doc_author.has_value(), summary.has_value());
+    EXPECT_EQ(facts.sensitive_flags.has_value(), summary.has_value());
+  }
+}
+
+TEST_F(Reading, WhomAnEarlierLetterNamedIsForgottenWhenTheModelHasNothingToSayOfTheNext) {
+  const std::string file = box_.write("a.txt", kLetter);
+  read(file);
+  box_.write("a.txt", "A recipe that has nobody in it");
+  ingest_file_into_graph({*database_, ocr_, cards_, writes_, left_cards_}, {}, {file, false, nullptr, {}},
+                         {});
+  EXPECT_EQ(class_of(file), IngestClass::kWordsOnly);
+
+  CardPool speechless([](const LLMRequest&, const quorva::Run&) { return "Well"; });
+  const CardPool::Crew alone(speechless, 1);
+  ingest_file_into_graph({*database_, ocr_, speechless, writes_, left_cards_}, {},
+                         {file, true, &alone, {}, true}, {});
+  EXPECT_EQ(class_of(file), IngestClass::kUnchanged);
+  EXPECT_FALSE(Connection(database_).exists("SELECT 1 FROM entity_mentions"));
 }
 
 TEST_F(Reading, AFileWithoutTextIsNotFoundByWhatItSaidBefore) {
