@@ -59,7 +59,11 @@ App::App(Desktop& desktop, Launch launch)
   add_window_commands(commands_, desktop_);
   add_link_commands(commands_, links_, launch_);
   add_account_commands(commands_, pending_sign_ins_,
-                       {.at_sign_in = [this] { own_older_chats(*database_, tokens_->account()); },
+                       {.at_sign_in =
+                            [this] {
+                              own_older_chats(*database_, tokens_->account());
+                              clio_->claim_older();
+                            },
                         // Or assistants would go on reading after a sign-out.
                         .at_sign_out = [this] { relay_->disconnect_without_waiting(); }});
   rules::add_commands(commands_, automation_guards_);

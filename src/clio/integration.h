@@ -20,6 +20,9 @@ struct Integration {
   // Clears up after the last run. Then `queue.work` and `index.refresh_on_launch` each want a thread.
   Integration(Database& db, Tokens& tokens, Events& events);
 
+  // For each sign-in: see claim_clio_auth and claim_clio_jobs. When it fails, the next one does it.
+  void claim_older();
+
   // Each uses those before it.
   Keeper keeper;
   Account account;

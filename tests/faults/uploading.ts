@@ -42,7 +42,14 @@ async function layDownConnection(quorva: Quorva, home: string, clio: Clio) {
   await quorva.call("save_auth_tokens", { accessToken: "ann", refreshToken: "ann again", email: kEmail });
   const { access_token, refresh_token } = clio.grant();
   const user = { region: "US", clio_user_id: String(clio.user.id), email: clio.user.email };
-  const connection = { access_token, refresh_token, ...user, expires_at_secs: 2 ** 40, connection_id: "1" };
+  const connection = {
+    access_token,
+    refresh_token,
+    ...user,
+    expires_at_secs: 2 ** 40,
+    connection_id: "1",
+    owner: kEmail,
+  };
   write(home, { ".quorva/clio_auth.json": JSON.stringify(connection) });
 }
 

@@ -1,10 +1,21 @@
 // Connecting Clio, keeping the connection and the index of matters, and ending it.
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { expect, test } from "vitest";
-import { clioError, kLawyer, startClio, type ClioReply } from "../stand-ins/clio";
-import { filesThatTell, kBaker, kSmith, startFirm, ticketAt, type Firm } from "./clio";
+import { clioError, kLawyer, kLost, startClio, type ClioReply } from "../stand-ins/clio";
+import {
+  enqueue,
+  filesThatTell,
+  inClio,
+  kBaker,
+  kSmith,
+  outcomesOf,
+  progressOf,
+  startFirm,
+  ticketAt,
+  type Firm,
+} from "./clio";
 import { write } from "./folder";
-import { kEmail } from "./quorva";
+import { kEmail, signUp } from "./quorva";
 
 const authFile = ({ home }: Firm) => `${home}/.quorva/clio_auth.json`;
 const status = ({ quorva }: Firm) => quorva.call("clio_get_status", {});
@@ -174,6 +185,58 @@ test("another Clio user gets none of the matters, also from a refresh that was u
   await expect(refresh(firm)).rejects.toMatch(/another Clio account was connected/);
   expect(await status(firm)).toMatchObject({ clio_user_id: "99", matter_count: 0 });
   expect(await quorva.call("clio_list_categories", {})).toEqual([]);
+});
+
+test("who signs in next gets nothing of a connection and its uploads; they go on with their owner", async () => {
+  const firm = await startFirm();
+  const { clio, quorva, folder, tokens } = firm;
+  const kBob = "bob@example.com";
+  await firm.connect();
+  write(folder, { "sent.pdf": "sent", "hers.pdf": "hers", "his.pdf": "his" });
+  await quorva.call("clio_upload_file", { matterId: kSmith, filePath: `${folder}/sent.pdf` });
+  clio.meddle = (request, answer) => (request.step === "create" ? kLost : answer());
+  const jobId = await enqueue(quorva, folder, { "hers.pdf": kSmith });
+  await expect.poll(() => progressOf(quorva, jobId).at(-1)).toMatchObject({ status: "pending" });
+
+  const file = { file_id: "f0", name: "Smith.pdf", path: `${folder}/hers.pdf` };
+  const seen = async () => [
+    (await status(firm)).connected,
+    (await quorva.call("clio_search_matters", { query: "Smith" })).length,
+    await quorva.call("clio_get_matter", { matterId: String(kSmith) }),
+    (await quorva.call("clio_list_categories", {})).length,
+    await quorva.call("clio_previously_uploaded", { filePaths: [`${folder}/sent.pdf`] }),
+    await quorva.call("clio_get_active_queue_status", {}),
+    await quorva.call("clio_get_job", { jobId }),
+  ];
+  const nothing = [false, 0, null, 0, [null], null, null];
+  const hers = [true, 1, { id: "57" }, 1, [kSmith], { job_id: jobId }, { job_id: jobId }];
+  expect(await seen()).toMatchObject(hers);
+  await quorva.call("clear_auth_tokens", {});
+  expect(await seen()).toEqual(nothing);
+
+  const bobsTokens = await signUp(quorva, kBob);
+  expect(await seen()).toEqual(nothing);
+  expect((await quorva.call("clio_match_matters", { files: [file] })).results).toEqual([]); // No model is asked.
+  await expect(whoAmI(firm)).rejects.toMatch(/clio auth missing locally/);
+  await quorva.call("clio_disconnect", {});
+  const [requests, told] = [clio.requests.length, progressOf(quorva, jobId).length];
+  // Hers is the older one: it would get its turn before the second of his.
+  const his = await enqueue(quorva, folder, { "his.pdf": kSmith });
+  await expect.poll(() => progressOf(quorva, his).length, { timeout: 20_000 }).toBe(2);
+  expect([clio.requests.length, progressOf(quorva, jobId).length]).toEqual([requests, told]);
+
+  clio.meddle = (_, answer) => answer();
+  await quorva.call("save_auth_tokens", { ...tokens, email: kEmail });
+  expect(await seen()).toMatchObject(hers);
+  expect(await outcomesOf(quorva, jobId)).toEqual({ "hers.pdf": "done" });
+  expect(inClio(clio)).toEqual(["57 sent.pdf: sent", "57 hers.pdf: hers"]);
+
+  await quorva.call("save_auth_tokens", { ...bobsTokens, email: kBob });
+  clio.user = { id: 99, email: "bob@other.example", name: "Bob" };
+  await firm.connect();
+  expect(await status(firm)).toMatchObject({ connected: true, clio_user_id: "99" });
+  await quorva.call("save_auth_tokens", { ...tokens, email: kEmail });
+  expect((await status(firm)).connected).toBe(false);
 });
 
 test('"Open in Quorva" is added once, follows the service, and opens its matter', async () => {

@@ -7,7 +7,6 @@ import { analytics } from "../analytics/analytics";
 import { followAnalyticsChoice } from "../analytics/consent";
 import { beginSession, checkSession, renewSession, rememberTerms, restoreSession } from "../account/session";
 import { loadTeamPolicy } from "../account/teamPolicy.svelte";
-import { watchClioUploads } from "../integrations/clio/uploads.svelte";
 import { listenToLinks } from "../integrations/links";
 import { repairStarterRules } from "../rules/starterRules";
 import { watchAiStep } from "../spaces/aiStepNotices";
@@ -26,7 +25,6 @@ export async function startUp(): Promise<boolean> {
   await startAnalytics();
   void watchAi();
   void watchIndexing();
-  void watchClioUploads();
   void watchSpaces();
   void watchFiling();
   void watchAiStep();

@@ -74,7 +74,7 @@ void forget_at_service(Tokens& tokens, const ClioAuth& auth, const Run& run) {
 
 ClioConnectionStatus Account::status() const {
   ClioConnectionStatus status;
-  const std::optional<ClioAuth> auth = load_clio_auth();
+  const std::optional<ClioAuth> auth = keeper_.connection();
   if (!auth) return status;
   status.connected = true;
   status.region = auth->region;
@@ -101,13 +101,13 @@ ClioWhoAmI Account::who_am_i(const Run& run) {
 
 ClioConnectionStatus Account::pick_up(const std::string& ticket, const Run& run) {
   const auto turn = keeper_.take_turn();
-  if (ticket != taken_ticket_ || !load_clio_auth()) connect(ticket, run);
+  if (ticket != taken_ticket_ || !keeper_.connection()) connect(ticket, run);
   return status();
 }
 
 std::optional<ClioConnectionStatus> Account::claim_pending_pickup(const Run& run) {
   const auto turn = keeper_.take_turn();
-  if (load_clio_auth()) return std::nullopt;
+  if (keeper_.connection()) return std::nullopt;
   const std::optional<std::string> ticket = find_waiting_ticket(keeper_.tokens(), run);
   if (!ticket) return std::nullopt;
   connect(*ticket, run);
@@ -116,7 +116,9 @@ std::optional<ClioConnectionStatus> Account::claim_pending_pickup(const Run& run
 
 // The index goes first, so that at no moment an account is connected beside another one's matters.
 void Account::connect(const std::string& ticket, const Run& run) {
-  const ClioAuth auth = fetch_connection(keeper_.tokens(), ticket, run);
+  const std::string owner = keeper_.tokens().account();  // Another may have signed in by the answer.
+  ClioAuth auth = fetch_connection(keeper_.tokens(), ticket, run);
+  auth.owner = owner;
   take_index_for(db_, auth);
   save_clio_auth(auth);
   taken_ticket_ = ticket;
@@ -124,7 +126,8 @@ void Account::connect(const std::string& ticket, const Run& run) {
 
 void Account::disconnect(const Run& run) {
   const auto turn = keeper_.take_turn();
-  if (const std::optional<ClioAuth> auth = load_clio_auth()) {
+  if (has_other_owner(keeper_.tokens().account())) return;
+  if (const std::optional<ClioAuth> auth = keeper_.connection()) {
     revoke_at_clio(*auth, run);
     forget_at_service(keeper_.tokens(), *auth, run);
   }

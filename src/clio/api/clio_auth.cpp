@@ -21,6 +21,7 @@ const json::Record ClioAuth::record{
     json::field("email", &ClioAuth::email),
     json::field("expires_at_secs", &ClioAuth::expires_at_secs),
     json::field("connection_id", &ClioAuth::connection_id),
+    json::field("owner", &ClioAuth::owner).defaulted(),
 };
 
 namespace {
@@ -29,9 +30,7 @@ std::filesystem::path clio_auth_file_path() {
   return private_folder() / "clio_auth.json";
 }
 
-}  // namespace
-
-std::optional<ClioAuth> load_clio_auth() {
+std::optional<ClioAuth> read_clio_auth() {
   try {
     const std::optional<std::string> text = read_file(clio_auth_file_path());
     if (!text) return std::nullopt;
@@ -44,6 +43,19 @@ std::optional<ClioAuth> load_clio_auth() {
   } catch (const Error&) {
     return std::nullopt;  // The pages offer to connect, which replaces the file.
   }
+}
+
+}  // namespace
+
+std::optional<ClioAuth> load_clio_auth(std::string_view owner) {
+  std::optional<ClioAuth> auth = read_clio_auth();
+  if (owner.empty() || (auth && auth->owner != owner)) return std::nullopt;
+  return auth;
+}
+
+bool has_other_owner(std::string_view owner) {
+  const std::optional<ClioAuth> auth = read_clio_auth();
+  return auth && auth->owner != owner;
 }
 
 void save_clio_auth(ClioAuth auth) {
@@ -62,6 +74,14 @@ void clear_clio_auth() {
   } catch (const Error& error) {
     throw Error(caused_by(error.sentence(), kConnectionNotRemoved, "Failed to clear clio auth"));
   }
+}
+
+// No renewal can come in between: until it has an owner, nobody uses it.
+void claim_clio_auth(const std::string& owner) {
+  std::optional<ClioAuth> auth = read_clio_auth();
+  if (!auth || !auth->owner.empty() || owner.empty()) return;
+  auth->owner = owner;
+  save_clio_auth(*auth);
 }
 
 }  // namespace quorva::clio

@@ -27,12 +27,6 @@ const json::Record RefreshResponse::record{
     json::field("expires_in", &RefreshResponse::expires_in),
 };
 
-ClioAuth saved_connection() {
-  const std::optional<ClioAuth> auth = load_clio_auth();
-  if (!auth) throw ClioError::not_connected();
-  return *auth;
-}
-
 Reply ask_for_renewal(Tokens& tokens, const ClioAuth& auth, const Run& run) {
   const json::Value body =
       json::Value::Object{{"region", auth.region}, {"refresh_token", auth.refresh_token}};
@@ -66,8 +60,14 @@ ClioAuth save_renewal(ClioAuth auth, const RefreshResponse& renewal) {
 
 }  // namespace
 
+ClioAuth Keeper::connected() const {
+  const std::optional<ClioAuth> auth = connection();
+  if (!auth) throw ClioError::not_connected();
+  return *auth;
+}
+
 ClioAuth Keeper::fresh_clio_auth(const Run& run) {
-  const ClioAuth auth = saved_connection();
+  const ClioAuth auth = connected();
   return auth.expires_at_secs > unix_seconds() + kMarginSeconds ? auth : refresh_clio_token(auth, run);
 }
 
@@ -85,7 +85,7 @@ ClioAuth Keeper::refresh_clio_token(const ClioAuth& refused, const Run& run) {
 }
 
 ClioAuth Keeper::newest(const ClioAuth& known) const {
-  const ClioAuth auth = saved_connection();
+  const ClioAuth auth = connected();
   if (auth.account() != known.account())
     throw ClioError::local(meaning(kAccountChanged, "another Clio account was connected meanwhile"));
   return auth;

@@ -7,6 +7,7 @@
 #pragma once
 
 #include <mutex>
+#include <optional>
 
 #include "account/tokens.h"
 #include "base/task.h"
@@ -19,6 +20,9 @@ class Keeper {
   explicit Keeper(Tokens& tokens) : tokens_(tokens) {}
 
   Tokens& tokens() const { return tokens_; }  // Of the sign-in at Quorva's service.
+
+  // The saved connection of whoever is signed in.
+  std::optional<ClioAuth> connection() const { return load_clio_auth(tokens_.account()); }
 
   // Nobody else changes the connection while this is held.
   [[nodiscard]] std::unique_lock<std::mutex> take_turn() { return std::unique_lock(turn_); }
@@ -33,6 +37,8 @@ class Keeper {
   ClioAuth newest(const ClioAuth& known) const;
 
  private:
+  ClioAuth connected() const;
+
   Tokens& tokens_;
   std::mutex turn_;
 };

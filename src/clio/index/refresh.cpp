@@ -158,7 +158,7 @@ int64_t IndexRefresh::refresh_clio_matter_index(const Run& run) {
 }
 
 void IndexRefresh::refresh_on_launch(const Run& run) {
-  if (!load_clio_auth() || !run.wait_for(kLaunchDelay)) return;
+  if (!keeper_.connection() || !run.wait_for(kLaunchDelay)) return;
   try {
     log_info("clio matter index refreshed on launch ({} matters)", refresh_clio_matter_index(run));
   } catch (const Error& error) {

@@ -18,7 +18,8 @@ class ItemRun {
 
   ItemOutcome run() {
     if (item_.clio_doc_id) return finish(*item_.clio_doc_id, std::nullopt);
-    if (const auto auth = load_clio_auth()) check_account(*auth);  // Without waiting for a token first.
+    // Without waiting for a token first.
+    if (const auto auth = uploader_.keeper.connection()) check_account(*auth);
     const OpenFile file = open();
     if (item_.file_stamp && item_.file_stamp != file_stamp_of(file.facts)) {
       throw Error(meaning(kChangedInQueue, "file changed since it was queued"));
@@ -39,6 +40,7 @@ class ItemRun {
   }
 
   void check_account(const ClioAuth& auth) const {
+    if (item_.owner != auth.owner) throw ClioError::not_connected();  // Others have signed in meanwhile.
     if (item_.account && item_.account != auth.account())
       throw Error(meaning(kOfOtherAccount, "queued for another Clio account"));
   }
@@ -47,7 +49,7 @@ class ItemRun {
     try {
       return OpenFile(item_.file_path);
     } catch (const Error& error) {
-      throw log_failed_upload(wanted_upload(), load_clio_auth().value_or(ClioAuth{}), "",
+      throw log_failed_upload(wanted_upload(), uploader_.keeper.connection().value_or(ClioAuth{}), "",
                               ClioError::local(caused_by(error.sentence(), kFileUnreadable, "open file")));
     }
   }

@@ -64,8 +64,9 @@ namespace {
 constexpr const char* kOrphaned = "orphaned: app restart";  // No fault of the item: it was only begun twice.
 
 constexpr const char* kInsertJob = R"sql(
-INSERT INTO clio_upload_jobs (job_id, source_root, archive_enabled, account, state, total, created_at, updated_at)
-  VALUES (?1, ?2, ?3, ?4, 'running', ?5, ?6, ?6)
+INSERT INTO clio_upload_jobs (job_id, source_root, archive_enabled, owner, account, state, total, created_at,
+                              updated_at)
+  VALUES (?1, ?2, ?3, ?4, ?5, 'running', ?6, ?7, ?7)
 )sql";
 
 constexpr const char* kInsertItem = R"sql(
@@ -76,9 +77,10 @@ INSERT INTO clio_upload_queue (id, job_id, file_path, file_name, source_root, ma
 
 constexpr const char* kNextItem = R"sql(
 SELECT q.id, q.job_id, q.file_path, q.matter_id, q.confidence, q.category_id, q.document_name, q.file_stamp,
-       q.clio_doc_id, j.source_root, j.archive_enabled, j.account
+       q.clio_doc_id, j.source_root, j.archive_enabled, j.owner, j.account
   FROM clio_upload_queue q JOIN clio_upload_jobs j ON j.job_id = q.job_id
-  WHERE q.status = 'pending' AND j.state = 'running' ORDER BY q.attempts, q.created_at, q.rowid LIMIT 1
+  WHERE q.status = 'pending' AND j.state = 'running' AND j.owner = ?
+  ORDER BY q.attempts, q.created_at, q.rowid LIMIT 1
 )sql";
 
 constexpr const char* kEndItem = R"sql(
@@ -132,7 +134,8 @@ ClioUploadQueueItem read_item(const Row& row) {
           .clio_doc_id = row.maybe_integer(8),
           .source_root = row.text(9),
           .archive_enabled = row.flag(10),
-          .account = row.maybe_text(11)};
+          .owner = row.text(11),
+          .account = row.maybe_text(12)};
 }
 
 ClioUploadJob read_job(const Row& row) {
@@ -188,8 +191,8 @@ std::string enqueue_clio_uploads(Database& database, NewJob job) {
   or_throw(kRecordsFailed, {{"step", "insert job"}}, [&] {
     const Connection db(database);
     db.transaction([&] {
-      db.run(kInsertJob, job_id, job.source_root, job.archive_enabled, job.account, job.decisions.size(),
-             time);
+      db.run(kInsertJob, job_id, job.source_root, job.archive_enabled, job.owner, job.account,
+             job.decisions.size(), time);
       for (size_t i = 0; i < job.decisions.size(); ++i) {
         const EnqueueDecision& file = job.decisions[i];
         db.run(kInsertItem, random_uuid(), job_id, file.file_path, file.file_name, job.source_root,
@@ -201,8 +204,12 @@ std::string enqueue_clio_uploads(Database& database, NewJob job) {
   return job_id;
 }
 
-std::optional<ClioUploadQueueItem> claim_next_clio_upload(const Connection& db) {
-  const auto item = db.first(kNextItem, read_item);
+void claim_clio_jobs(const Connection& db, std::string_view owner) {
+  db.run("UPDATE clio_upload_jobs SET owner = ?1 WHERE owner IS NULL AND ?1 <> ''", owner);
+}
+
+std::optional<ClioUploadQueueItem> claim_next_clio_upload(const Connection& db, std::string_view owner) {
+  const auto item = db.first(kNextItem, read_item, owner);
   if (item)
     db.run("UPDATE clio_upload_queue SET status = 'in_flight', updated_at = ? WHERE id = ?", now(), item->id);
   return item;
@@ -251,18 +258,22 @@ std::optional<ClioUploadJob> clio_job_counts(const Connection& db, std::string_v
                   [&] { return db.first(kJobWithCounts, read_job, job_id); });
 }
 
-std::optional<ClioJobReport> clio_get_job(const Connection& db, std::string_view job_id) {
-  const std::optional<ClioUploadJob> job = clio_job_counts(db, job_id);
+std::optional<ClioJobReport> clio_get_job(const Connection& db, std::string_view owner,
+                                          std::string_view job_id) {
+  const bool is_theirs = or_throw(kRecordsFailed, {{"step", "query owner"}}, [&] {
+    return db.exists("SELECT 1 FROM clio_upload_jobs WHERE job_id = ? AND owner = ?", job_id, owner);
+  });
+  const std::optional<ClioUploadJob> job = is_theirs ? clio_job_counts(db, job_id) : std::nullopt;
   if (!job) return std::nullopt;
   return ClioJobReport{*job, or_throw(kRecordsFailed, {{"step", "query items"}},
                                       [&] { return db.all(kItemsOfJob, read_report, kOrphaned, job_id); })};
 }
 
-std::optional<ClioUploadJob> latest_active_clio_job(const Connection& db) {
+std::optional<ClioUploadJob> latest_active_clio_job(const Connection& db, std::string_view owner) {
   const auto job_id = db.first(
-      "SELECT job_id FROM clio_upload_jobs WHERE state IN ('running', 'paused') ORDER BY created_at DESC "
-      "LIMIT 1",
-      [](const Row& row) { return row.text(0); });
+      "SELECT job_id FROM clio_upload_jobs WHERE state IN ('running', 'paused') AND owner = ?"
+      " ORDER BY created_at DESC LIMIT 1",
+      [](const Row& row) { return row.text(0); }, owner);
   return job_id ? clio_job_counts(db, *job_id) : std::nullopt;
 }
 

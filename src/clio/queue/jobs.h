@@ -1,5 +1,6 @@
 // The upload queue as the database holds it: a *job* for each batch that a person has approved, an *item* for
-// each of its files. All of these throw Error.
+// each of its files. `owner` is that person's account; whoever names another one finds nothing. All of these
+// throw Error.
 //
 //   job:   running <-> paused, running -> done
 //   item:  pending -> in_flight -> done, failed or skipped
@@ -35,6 +36,7 @@ struct EnqueueDecision {
 struct NewJob {
   std::string source_root;
   bool archive_enabled = false;
+  std::string owner;    // See Tokens::account.
   std::string account;  // See ClioAuth. Empty when none is connected.
   std::vector<EnqueueDecision> decisions;
 };
@@ -87,6 +89,7 @@ struct ClioUploadQueueItem {
   // Of its job:
   std::string source_root;
   bool archive_enabled = false;
+  std::string owner;
   std::optional<std::string> account;
 };
 
@@ -102,8 +105,11 @@ std::string file_stamp_of(const FileFacts& facts);
 // All or nothing. Answers its id. Copies come last: of equal files only the first is uploaded.
 std::string enqueue_clio_uploads(Database& db, NewJob job);
 
+// Jobs from before they had an owner belong to the first account that signs in.
+void claim_clio_jobs(const Connection& db, std::string_view owner);
+
 // The oldest pending item of a running job, which is in flight then. Those that had no turn yet come first.
-std::optional<ClioUploadQueueItem> claim_next_clio_upload(const Connection& db);
+std::optional<ClioUploadQueueItem> claim_next_clio_upload(const Connection& db, std::string_view owner);
 void note_item_document(const Connection& db, std::string_view item_id, int64_t clio_doc_id);
 // Stores what its turn has brought. With the last item a running job is done, too.
 void end_item(const Connection& db, const ClioUploadQueueItem& item, const ItemOutcome& outcome);
@@ -115,8 +121,9 @@ void pause_job(const Connection& db, std::string_view job_id);
 bool resume_job(const Connection& db, std::string_view job_id);  // Whether it was paused.
 
 std::optional<ClioUploadJob> clio_job_counts(const Connection& db, std::string_view job_id);
-std::optional<ClioJobReport> clio_get_job(const Connection& db, std::string_view job_id);
-std::optional<ClioUploadJob> latest_active_clio_job(const Connection& db);
+std::optional<ClioJobReport> clio_get_job(const Connection& db, std::string_view owner,
+                                          std::string_view job_id);
+std::optional<ClioUploadJob> latest_active_clio_job(const Connection& db, std::string_view owner);
 
 }  // namespace quorva::clio
 

@@ -66,9 +66,9 @@ void Queue::work(const Run& run) {
 
 std::string Queue::enqueue(std::string source_root, bool archive_enabled,
                            std::vector<EnqueueDecision> decisions) {
-  const std::optional<ClioAuth> auth = load_clio_auth();
-  const std::string job_id = enqueue_clio_uploads(
-      db_, {std::move(source_root), archive_enabled, auth ? auth->account() : "", std::move(decisions)});
+  const std::optional<ClioAuth> auth = uploader_.keeper.connection();
+  const std::string job_id = enqueue_clio_uploads(db_, {std::move(source_root), archive_enabled, owner(),
+                                                        auth ? auth->account() : "", std::move(decisions)});
   wake();
   return job_id;
 }
@@ -84,7 +84,7 @@ void Queue::resume(const std::string& job_id) {
 
 std::optional<ClioUploadQueueItem> Queue::claim() {
   try {
-    return claim_next_clio_upload(db_);
+    return claim_next_clio_upload(db_, owner());
   } catch (const Error& error) {
     log_warn("clio queue: claim_next failed: {}", error.what());
     return std::nullopt;
@@ -123,7 +123,8 @@ void Queue::end(const ClioUploadQueueItem& item, const ItemOutcome& outcome, con
     try {
       const Connection db(db_);
       end_item(db, item, outcome);
-      if (const auto job = clio_job_counts(db, item.job_id)) {
+      const auto job = item.owner == owner() ? clio_job_counts(db, item.job_id) : std::nullopt;
+      if (job) {
         events_.send(kClioQueueProgress,
                      {job->job_id, job->state, job->counts, item.file_path, outcome.status, outcome.error});
       }

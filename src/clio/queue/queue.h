@@ -1,5 +1,6 @@
 // The upload queue at work: one item after another, for as long as the program runs, and on after the next
-// start. The pages hear of the end of each. Any thread may call; the commands throw Error.
+// start. What somebody has queued waits while they aren't signed in. The pages hear of the end of each. Any
+// thread may call; the commands throw Error.
 #pragma once
 
 #include <chrono>
@@ -38,11 +39,12 @@ class Queue {
   void take_up_after_start();  // Before anything else: what was in flight at the last end is pending again.
   void work(const Run& run);   // Until the run is stopped.
 
-  // The job belongs to the account that is connected now. Answers its id.
+  // The job belongs to whoever is signed in, and to their Clio account of now. Answers its id.
   std::string enqueue(std::string source_root, bool archive_enabled, std::vector<EnqueueDecision> decisions);
   void resume(const std::string& job_id);
 
  private:
+  std::string owner() const { return uploader_.keeper.tokens().account(); }  // Of what may go on now.
   std::optional<ClioUploadQueueItem> claim();
   ItemOutcome take_turn(const ClioUploadQueueItem& item, const Run& run);
   void rest_after(const ClioUploadQueueItem& item, const ItemOutcome& outcome, const Run& run);

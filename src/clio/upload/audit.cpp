@@ -1,6 +1,5 @@
 #include "clio/upload/audit.h"
 
-#include "clio/api/clio_auth.h"
 #include "clio/api/failures.h"
 #include "clio/upload/open_file.h"
 #include "db/or_throw.h"
@@ -102,12 +101,12 @@ bool was_uploaded(const Connection& db, std::string_view hash, std::string_view 
 }
 
 std::vector<std::optional<int64_t>> clio_previously_uploaded_paths(Database& db,
+                                                                   const std::optional<ClioAuth>& connected,
                                                                    const std::vector<std::string>& paths,
                                                                    const Run& run) {
-  const std::optional<ClioAuth> auth = load_clio_auth();
-  const std::string account = auth ? auth->account() : "";
   std::vector<std::optional<int64_t>> matters;
-  for (const std::string& path : paths) matters.push_back(matter_of_file(db, path, account, run));
+  for (const std::string& path : paths)
+    matters.push_back(connected ? matter_of_file(db, path, connected->account(), run) : std::nullopt);
   return matters;
 }
 

@@ -14,6 +14,7 @@
 #include <vector>
 
 #include "base/task.h"
+#include "clio/api/clio_auth.h"
 #include "db/engine/database.h"
 
 namespace quorva::clio {
@@ -54,6 +55,7 @@ bool was_uploaded(const Connection& db, std::string_view hash, std::string_view 
 // For each path the matter to which the connected account has sent what lies there now; nothing also when
 // that can't be found out. It reads only files from whose path something was uploaded. Throws only Stopped.
 std::vector<std::optional<int64_t>> clio_previously_uploaded_paths(Database& db,
+                                                                   const std::optional<ClioAuth>& connected,
                                                                    const std::vector<std::string>& paths,
                                                                    const Run& run);
 

@@ -509,6 +509,7 @@ const std::vector<const char*> kClioColumns = {
     "ALTER TABLE clio_upload_queue ADD COLUMN file_stamp TEXT",
     "ALTER TABLE clio_upload_queue ADD COLUMN error_phrase TEXT",
     "ALTER TABLE clio_upload_jobs ADD COLUMN account TEXT",
+    "ALTER TABLE clio_upload_jobs ADD COLUMN owner TEXT",
     "INSERT INTO clio_upload_audit SELECT * FROM clio_upload_audit_before;"
     "DROP TABLE clio_upload_audit_before",
 };

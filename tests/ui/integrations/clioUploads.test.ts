@@ -1,6 +1,8 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { sayUpload } from "../../../ui/integrations/clio/matters";
-import { Job } from "../../../ui/integrations/clio/uploads.svelte";
+import { Job, watchClioUploads } from "../../../ui/integrations/clio/uploads.svelte";
+import { toast } from "../../../ui/components/toast.svelte";
+import { atWork } from "../../../ui/state/atWork.svelte";
 import { startCore } from "../core";
 
 test("what became of a file goes by the kind of its failure, whatever the words", async () => {
@@ -38,4 +40,39 @@ test("what became of a file goes by the kind of its failure, whatever the words"
     "Clio says: “No such matter”",
     reworded,
   ]);
+});
+
+test("uploads leave the screen with their person, who is told what became of them when they are back", async () => {
+  const [running, failed] = ["running", "done"].map((state) => ({
+    ...{ job_id: state, state, source_root: "/in", items: [] },
+    ...{ total: 2, done: 1, failed: state === "done" ? 1 : 0, skipped: 0 },
+  }));
+  let signedIn = "ann";
+  const core = startCore({
+    clio_get_job: ({ jobId }: { jobId: string }) =>
+      signedIn === "ann" ? [running, failed].find((job) => job!.job_id === jobId) : null,
+  });
+  toast.clear();
+  localStorage.setItem("quorva_clio_untold_jobs", "running");
+  const onScreen = () => [atWork.all.map(({ id }) => id), toast.list.length];
+
+  const annLeaves = watchClioUploads();
+  await vi.waitFor(() => expect(onScreen()).toEqual([["running"], 0]));
+  core.send("clio-queue-progress", failed);
+  await vi.waitFor(() => expect(onScreen()).toEqual([["running"], 1]));
+  annLeaves();
+  expect(onScreen()).toEqual([[], 0]);
+
+  signedIn = "bob";
+  const before = core.calls.length;
+  const bobLeaves = watchClioUploads();
+  await vi.waitFor(() => expect(core.calls.length).toBeGreaterThan(before));
+  bobLeaves();
+  expect(onScreen()).toEqual([[], 0]);
+
+  signedIn = "ann";
+  running!.state = "done";
+  running!.failed = 1;
+  watchClioUploads();
+  await vi.waitFor(() => expect(onScreen()).toEqual([[], 1]));
 });

@@ -1,5 +1,5 @@
-// The jobs of Clio's upload queue, heard from the start of the window: they run on when the drawer is closed, and
-// after a restart.
+// The jobs of Clio's upload queue, heard for as long as their person is signed in: they run on when the drawer is
+// closed, and after a restart.
 import { SvelteMap } from "svelte/reactivity";
 import { analytics } from "../../analytics/analytics";
 import { call, listen } from "../../bridge/bridge";
@@ -35,6 +35,7 @@ export class Job {
   readonly outcomes = new SvelteMap<string, Outcome>(); // By path.
   restsBecause = $state(""); // There is no way to Clio. The core goes on by itself.
   readonly began = Date.now();
+  notice: number | undefined; // That tells of its end, and leads to its files.
   #leaveList: (() => void) | undefined;
 
   constructor(readonly id: string) {}
@@ -65,7 +66,7 @@ export class Job {
   // Of a job that an earlier page has queued: its files, and what happened while nobody listened.
   async catchUp() {
     const report = await call("clio_get_job", { jobId: this.id });
-    if (!report) return setUntold(this.id, false);
+    if (!report) return; // Somebody else's. They are told when they are back.
     const { items, source_root, ...counts } = report;
     const ids = new Set(items.map(({ matter_id }) => matter_id));
     const matters = new Map((await Promise.all([...ids].map(matterCalled))).map((each) => [each.id, each]));
@@ -88,6 +89,11 @@ export class Job {
     this.counts = counts;
     this.#list();
     if (counts.state === "done") tellEnd(this);
+  }
+
+  leaveScreen() {
+    this.#leaveList?.();
+    if (this.notice !== undefined) toast.remove(this.notice);
   }
 
   // A file that is on its way still arrives.
@@ -179,15 +185,17 @@ export const clioDrawer = new (class {
   }
 })();
 
-const jobs = new Map<string, Job>();
+let jobs = new Map<string, Job>(); // Of whoever is signed in.
 
 export function jobCalled(id: string): Job {
   if (!jobs.has(id)) jobs.set(id, new Job(id));
   return jobs.get(id)!;
 }
 
-export async function watchClioUploads() {
-  await listen(
+// The answer ends it, and takes their jobs from the screen: the next to sign in may be somebody else.
+export function watchClioUploads(): () => void {
+  const ours = (jobs = new Map());
+  const listening = listen(
     "clio-queue-progress",
     ({ payload: { job_id, file_path, status, error, errorPhrase, ...counts } }) => {
       const job = jobCalled(job_id);
@@ -197,6 +205,14 @@ export async function watchClioUploads() {
       job.hear(counts);
     },
   );
+  void listening.then(tellMissed);
+  return () => {
+    void listening.then((stop) => stop());
+    for (const job of ours.values()) job.leaveScreen();
+  };
+}
+
+async function tellMissed() {
   for (const id of untold()) {
     await jobCalled(id)
       .catchUp()
@@ -217,7 +233,7 @@ function tellEnd(job: Job) {
   if (clioDrawer.shows(job)) return; // It tells, when a toast no longer covers its buttons.
   if (job.hasTrouble) {
     const show = { label: t("clio.sort.showFiles"), run: () => clioDrawer.showSoon(job) };
-    toast.withAction(`Clio: ${job.summary}`, show, "warning", 0);
+    job.notice = toast.withAction(`Clio: ${job.summary}`, show, "warning", 0);
   } else if (done > 0) {
     toast.success(t("integrations.uploadedFilesToClio", { count: done }));
   }
