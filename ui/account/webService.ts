@@ -9,7 +9,8 @@ import { renewSession } from "./session";
 // Where it is. The program tells it in /_app/env.js, which index.html loads before everything else.
 export const service: string = (globalThis as { quorvaService?: string }).quorvaService ?? "";
 
-export const isServiceHere = /^http:\/\/(127\.|localhost\b)/.test(service); // On this computer.
+export const isHere = (address: string) => /^http:\/\/(127\.|localhost\b|\[::1\])/.test(address); // On this computer.
+export const isServiceHere = isHere(service);
 export const isServiceShared = service.startsWith("https:"); // With other people. It serves accounts only.
 export const sharedHost = isServiceShared ? new URL(service).host : "";
 

@@ -1,7 +1,7 @@
 // Whether the search index is sound, and its repair.
 import { call } from "../bridge/bridge";
 import { codeOf } from "../bridge/failure";
-import { readSwitch } from "../bridge/isOn";
+import { readsFiles } from "../bridge/isOn";
 import type { SearchIndexReport } from "../generated/commands";
 import { latest } from "../lib/latest";
 import { sayFailure } from "../text/say";
@@ -54,6 +54,6 @@ export class IndexHealth {
   }
 
   async #readSetting() {
-    this.isAnalysisOff = !(await readSwitch("content_analysis_enabled").catch(() => true));
+    this.isAnalysisOff = !(await readsFiles());
   }
 }

@@ -5,7 +5,7 @@
 import { untrack } from "svelte";
 import { auth } from "../account/account.svelte";
 import { isLocked } from "../account/teamPolicy.svelte";
-import { askService, isServiceHere, isServiceShared } from "../account/webService";
+import { askService, isHere, isServiceHere, isServiceShared, sharedHost } from "../account/webService";
 import { call } from "../bridge/bridge";
 import type { LlmSettingsView } from "../generated/commands";
 import { latest } from "../lib/latest";
@@ -15,6 +15,12 @@ export type AiMode = "cloud" | "local" | "byok";
 export type Health = "checking" | "reachable" | "unreachable" | "noModel" | "keyConfigured" | "keyMissing";
 
 export type Engine = "cloud" | "ollama" | "lmstudio" | "byok_openai" | "byok_anthropic" | "byok_openrouter";
+
+export type Provider = Pick<LlmSettingsView, "strategy"> & {
+  byokProvider?: string | null;
+  ollamaModel?: string | null;
+  lmstudioHost?: string | null;
+};
 
 type AiSettings = Pick<LlmSettingsView, "strategy" | "byokProvider" | "ollamaModel" | "lmstudioModel">;
 
@@ -132,12 +138,32 @@ export function engineOf({
     : "byok_openai";
 }
 
+// The one sentence that tells who gets what of the person's files, for whatever offers to read them or to change the
+// provider. `mayRead`: as content analysis is, or will be. Nothing while the provider isn't known.
+export function whoGetsFiles(mayRead: boolean, provider: Provider | undefined = settings): string {
+  if (!provider) return "";
+  const receiver = receiverOf(provider);
+  if (!receiver) return t("uiux.ai.filesStayHere");
+  return t(mayRead ? "uiux.ai.textsAreSent" : "uiux.ai.namesAreSent", { provider: receiver });
+}
+
+// None when the model runs on this computer.
+function receiverOf({ strategy, byokProvider, ollamaModel, lmstudioHost }: Provider): string {
+  if (strategy === "byok") return ownKeyProvider(byokProvider);
+  if (strategy === "ollama") return /[:-]cloud$/.test(ollamaModel ?? "") ? "Ollama" : ""; // "gpt-oss:120b-cloud"
+  if (strategy === "lmstudio")
+    return !lmstudioHost || isHere(lmstudioHost) ? "" : `LM Studio (${lmstudioHost})`;
+  if (strategy !== "cloud" || isServiceHere) return "";
+  return sharedHost ? `${kCloud} (${sharedHost})` : kCloud;
+}
+
+const ownKeyProvider = (name: string | null | undefined) =>
+  ({ anthropic: "Anthropic", openrouter: "OpenRouter" })[name ?? ""] ?? "OpenAI";
+
 function labelOf({ strategy, byokProvider, ollamaModel, lmstudioModel }: AiSettings): string {
   switch (strategy) {
     case "byok":
-      return t("layout.aiOwnKey", {
-        provider: { anthropic: "Anthropic", openrouter: "OpenRouter" }[byokProvider] ?? "OpenAI",
-      });
+      return t("layout.aiOwnKey", { provider: ownKeyProvider(byokProvider) });
     case "ollama":
       return t("layout.aiLocal", { model: ollamaModel.split(":")[0] || "Ollama" });
     case "lmstudio":

@@ -1,6 +1,5 @@
 // Answers where a file went, from the record of moves and from the index.
 import { call } from "../../bridge/bridge";
-import { readSwitch } from "../../bridge/isOn";
 import type { FileMoveMatch } from "../../generated/commands";
 import { folderOf, nameOf } from "../../lib/paths";
 import type { FoundFile, Steps } from "../model/blocks";
@@ -55,8 +54,6 @@ export async function findFile(turn: TurnContext, term: string): Promise<void> {
   say(turn, ...leadOf(findings, term, turn.home));
   showFiles(turn, candidates);
 }
-
-export const readsFiles = () => readSwitch("content_analysis_enabled").catch(() => true);
 
 // Only the card, for the agent. The person sees all that was found; the caller chooses what the model hears of it.
 export async function findQuietly(turn: TurnContext, term: string): Promise<Findings> {

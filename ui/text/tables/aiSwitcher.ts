@@ -7,6 +7,4 @@ export default {
   "down.noModel": "no model",
   "down.unreachable": "unavailable",
   "down.keyMissing": "no key",
-  offlineHint: "Runs on this computer. Nothing leaves it.",
-  byokHint: "Uses your own account with an AI provider.",
 };

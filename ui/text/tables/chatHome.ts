@@ -295,8 +295,7 @@ export default {
   "sort.alt.loose.titlePhotos.other": "Only sort the {count} loose photos at the top of {folder}",
   "sort.alt.moreFolders.other": "{count} more",
   "sort.alt.names.title": "Sort them by their names only",
-  "sort.alt.read.detail":
-    "Turns on “Analyze file contents” in Settings. Your AI provider then receives about 4 KB of each document.",
+  "sort.alt.read.detail": "Turns on “Analyze file contents” in Settings.",
   "sort.alt.read.title": "Let Quorva read the files, and plan again",
   "sort.alt.rename.detail.one": "{count} file gets its date in front, and no folder changes.",
   "sort.alt.rename.detail.other": "{count} files get their date in front, and no folder changes.",

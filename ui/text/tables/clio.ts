@@ -30,7 +30,7 @@ export default {
   "sort.directMatterLede":
     "Files will upload into {matter}. Pick a folder; you can override individual files before anything uploads.",
   "sort.pickLede":
-    "Pick a folder. Quorva looks at its files on this computer, a language model finds their matters, and you review them before anything uploads.",
+    "Pick a folder. A language model finds the matters of its files, and you review them before anything uploads.",
   "sort.chooseFolder": "Choose folder…",
   "sort.chooseDifferentFolder": "Choose a different folder",
   "sort.folderPickerError": "Could not open folder picker.",
@@ -41,11 +41,9 @@ export default {
   "sort.precheckTitle": "Analyze contents first?",
   "sort.precheckOffTitle": "Content analysis is off",
   "sort.precheckBody":
-    "{unanalyzed} of {count} files have no analyzed content yet. Analyzing reads each file on this computer (including OCR for scans) so matching can use client names, parties, and matter numbers from inside the documents, not just filenames.",
+    "{unanalyzed} of {count} files have no analyzed content yet. Analyzing reads them (including OCR for scans), so matching can use client names, parties, and matter numbers from inside the documents, not just filenames.",
   "sort.precheckOffBody":
     'Quorva is matching all {count} files on filenames and folder names alone, because content analysis is turned off. Scans and files with names like "Scan_0001.pdf" have nothing for the matcher to work with, so most will come back as low confidence.',
-  "sort.precheckOffPrivacy":
-    "Turning it on lets Quorva read a short excerpt from inside each file (including OCR for scans) to pull out client names, parties, and matter numbers. You can turn it back off any time in Settings.",
   "sort.precheckSkip": "Match on filenames only",
   "sort.precheckAnalyze": "Analyze & match",
   "sort.precheckOffEnable": "Turn on & analyze",
@@ -53,7 +51,6 @@ export default {
   "sort.analysisFailed": "Analysis failed.",
   "sort.analyzing": "Analyzing {processed} / {total}…",
   "sort.analyzingStarting": "Starting analysis…",
-  "sort.analyzingHint": "Files are read locally. Nothing uploads to Clio during analysis.",
   "sort.matchingProgress": "Matching {done} / {total} files against your Clio matters…",
   "sort.matchingFree": "No uploads happen until you approve.",
   "sort.cappedNotice":

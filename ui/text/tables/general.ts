@@ -5,7 +5,7 @@ export default {
   "errorReporting.name": "Anonymous error reporting",
   "contentAnalysis.name": "Analyze file contents",
   "contentAnalysis.desc":
-    "Lets Quorva read documents, so that you can search them and sort by what they say. Your AI provider receives about 4 KB of each, without payment card numbers, IBANs, and US bank and social security numbers. Other numbers are sent.",
+    "Lets Quorva read documents, so that you can search them and sort by what they say. Payment card numbers, IBANs, and US bank and social security numbers are taken out before a language model gets a text; other numbers aren’t.",
   "ocr.name": "Read scanned documents (OCR)",
   "ocr.desc": "Recognizes the text in scans and photos, on this computer, when file contents are read.",
   "ocrLanguage.name": "OCR language",

@@ -7,11 +7,6 @@ export default {
   "welcome.subtitle":
     "Try it on a folder of yours. You see the plan first, and nothing moves until you say so.",
   "tos.needed": "Please agree first.",
-  dataWarning:
-    "The names of your files go to Quorva’s service, which runs on this computer. They do not leave it.",
-  dataWarningAway:
-    "The names of your files are sent to Quorva’s service on the web. Don’t choose a folder with health records or other confidential files.",
-  dataWarningChosen: "The names of your files go to the AI that is chosen in Settings: {label}.",
   learnMore: "Learn more",
   chooseFolder: "Choose a folder",
   "folderDetail.scanning": "Counting…",

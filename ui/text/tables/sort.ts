@@ -47,7 +47,6 @@ export default {
   "warning.walkErrorsPermission.other":
     "You don't have permission to read {count} folders or files in this folder, so this file list may be incomplete.",
   "analyze.start": "Analyze contents",
-  "analyze.startTitle": "Read file contents for smarter sorting",
   "analyze.reading": "Reading {processed}/{total}…",
   "analyze.readingTitle": "Reading files: {processed} of {total}…",
   "analyze.analyzed": "Contents analyzed",
@@ -86,8 +85,6 @@ export default {
   "smartSettings.recommendedTitle": "Recommended for this prompt",
   "smartSettings.analyzeContents": "✓ Analyze file contents, {reason}",
   "smartSettings.defaultContentReason": "Your prompt looks like it needs more than filenames.",
-  "smartSettings.analyzeContentsDetail":
-    "Quorva reads the files first. Your AI provider receives an excerpt of about 4 KB from each.",
   "smartSettings.alsoUse": "Quorva will also use: {signals}",
   "smartSettings.sortWithRecommended": "Sort with recommended",
   "smartSettings.signal.creation_date": "creation date",
@@ -212,14 +209,12 @@ export default {
   noModel: "Without a model, Quorva sorts by file type and date, and can't follow other instructions.",
   "recovery.stillDown": "Checked at {time}: still not reachable.",
   "recovery.ollamaDown.title": "Ollama isn't reachable.",
-  "recovery.ollamaDown.body":
-    "Start the Ollama app (or run {command}), then retry. Your files never leave your machine.",
+  "recovery.ollamaDown.body": "Start the Ollama app (or run {command}), then retry.",
   "recovery.ollamaTimeout.title": "Ollama timed out.",
   "recovery.ollamaTimeout.body":
     "The local model is slow or busy. Retry, or pick a smaller model in Settings.",
   "recovery.lmstudioDown.title": "LM Studio isn't reachable.",
-  "recovery.lmstudioDown.body":
-    "Open LM Studio, load a model and start its server, then retry. Your files never leave your machine.",
+  "recovery.lmstudioDown.body": "Open LM Studio, load a model and start its server, then retry.",
   "recovery.openrouterTopup.title": "Your OpenRouter account needs more credit.",
   "recovery.openrouterTopup.body":
     "Add credit to your OpenRouter account, then preview again. Your folder and instructions are still here.",

@@ -66,7 +66,7 @@ export default {
   readNow: "Read now",
   confirmIndexingTitle: "Confirm indexing",
   confirmIndexingLarge:
-    "This folder contains {count} files. Indexing may take a while with your local/BYOK setup. Continue?",
+    "Up to {count} files will be read. That can take hours, and costs money if your language model does.",
   indexFiles: "Index files",
   indexingStarting: "Indexing...",
   indexingProgress: "Indexing {current} of {total}...",

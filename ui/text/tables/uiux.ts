@@ -176,7 +176,7 @@ export default {
   "ai.chooseProvider": "Configure another option",
   "ai.setupExplanation": "Your current provider stays active during setup.",
   "ai.localTitle": "Local AI",
-  "ai.localDescription": "Run a model on this computer with Ollama or LM Studio.",
+  "ai.localDescription": "Run your own model with Ollama or LM Studio.",
   "ai.keyDescription": "Use your own API key from OpenAI, Anthropic or OpenRouter.",
   "ai.configure": "Configure",
   "ai.setUp": "Set up",
@@ -208,24 +208,16 @@ export default {
   "ai.localChecked": "The server is reachable and the selected model is available.",
   "ai.cloudChecked": "Quorva Cloud is reachable.",
 
-  "ai.localPrivacy": "File names and prompts go only to your own model, never to an outside provider.",
-  "ai.servicePrivacy": "File names and prompts stay on this computer: Quorva's service runs here, too.",
-  "ai.remotePrivacy":
-    "To plan a sort, file names, folder names, dates, where and with which camera photos were taken, and your prompt are sent to {provider}.",
-  "ai.sharedPrivacy":
-    "To plan a sort, file names, folder names, dates, where and with which camera photos were taken, and your prompt are sent to the shared service at {host}.",
+  "ai.filesStayHere": "Only a language model on this computer gets to read your files.",
+  "ai.namesAreSent": "{provider} receives names, dates and places of your files, but not their texts.",
+  "ai.textsAreSent":
+    "With content analysis, {provider} receives about 4 KB of each document, and names, dates and places of your files.",
   "ai.aboutFiles": "About AI and your files",
   "ai.filesHelpIntro": "What a model gets to see depends on what you ask for and where it runs.",
   "ai.filenameHelpTitle": "Filename-based organization",
   "ai.filenameHelpBody":
     "The model sees names, folders, sizes, dates, and where and with which camera photos were taken, but not what's inside your files.",
-  "ai.analysisDefault.loading": "Checking whether content analysis is on…",
-  "ai.analysisDefault.on":
-    "Content analysis is on: the model receives an excerpt of about 4 KB from each document Quorva reads.",
-  "ai.analysisDefault.off": "Content analysis is off: the model never receives your files' contents.",
-  "ai.analysisDefault.unknown": "Couldn't check whether content analysis is on.",
   "ai.openGeneral": "Open General settings",
-  "ai.providerHelpTitle": "Your processing provider",
   "ai.gotIt": "Got it",
 
   "sort.title": "Sort files the way you think.",
@@ -243,10 +235,7 @@ export default {
   "sort.analysisOn": "On · Remembered for future sorts",
   "sort.analysisOff": "Off · Names & metadata only",
   "sort.analysisHeading": "Let Quorva read your files",
-  "sort.analysisIntro": "Uses an excerpt of about 4 KB to work out who and what each document is about.",
   "sort.analysisDefault": "Remember this choice for this and future sorts.",
-  "sort.analysisPrivacy":
-    "Cloud and API providers receive content excerpts. Local AI reads files on your device.",
   "sort.analysisSaveFailed":
     "Could not save the content-analysis preference. Your previous setting is unchanged.",
   "sort.analysisNowHeading": "Analyze this folder now",

@@ -195,3 +195,18 @@ test.each([
   await waitFor(async () => expect(await mayUse()).toBe(true));
   expect(screen.queryByText(/remains active/)).toBeNull();
 });
+
+test("while content analysis is on, a change of the provider says who will get the texts", async () => {
+  startCore({
+    ...core,
+    get_llm_settings: () => ({ ...kSaved, strategy: "ollama", ollamaModel: "llama3.2" }),
+    get_setting: () => "true",
+  });
+  render(AiSection);
+  await screen.findByText(/^Only a language model on this computer/);
+  await press("Set up: Your API key");
+  const dialog = within(await screen.findByRole("dialog"));
+  await dialog.findByText(/OpenAI receives about 4 KB of each document/);
+  await fireEvent.click(screen.getByLabelText("Anthropic"));
+  await dialog.findByText(/Anthropic receives about 4 KB of each document/);
+});

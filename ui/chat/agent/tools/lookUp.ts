@@ -2,10 +2,11 @@
 // opened ones, and how much was left out.
 import { call } from "../../../bridge/bridge";
 import { errorText } from "../../../bridge/failure";
+import { readsFiles } from "../../../bridge/isOn";
 import type { HistoryEntry } from "../../../generated/commands";
 import { cut } from "../../../lib/cut";
 import { folderOf, isInside, joinPath, nameOf } from "../../../lib/paths";
-import { findQuietly, readsFiles, showFiles, type Candidate } from "../../answers/find";
+import { findQuietly, showFiles, type Candidate } from "../../answers/find";
 import { shownPrompt } from "../../../plan/shownPrompt";
 import { showParts } from "../../answers/partsOfChanges";
 import { showUndoOptions as showUndoCard } from "../../answers/undoOptions";
