@@ -6,7 +6,7 @@ import { isOn } from "../../bridge/isOn";
 import { pickFolder } from "../../bridge/pickFolder";
 import { runTask, type Task } from "../../bridge/runTask";
 import type { ClioFileMatch, ClioMatchStats, FileForMatching } from "../../generated/commands";
-import { questionBeforeIndexing } from "../../spaces/largeFolder";
+import { mayRead } from "../../spaces/mayRead";
 import { list, t } from "../../text/language.svelte";
 import { say, sayFailure } from "../../text/say";
 import type { TextKey } from "../../text/tables";
@@ -44,7 +44,6 @@ export class Drawer {
 
   listing = $state.raw<Listing>({ files: [], stamps: new Map(), alreadyUploaded: 0, total: 0 });
   isAnalysisOn = $state(false);
-  warning = $state(""); // That reading so many files takes long.
   matched = $state<number>(); // Of the listing's files, once matching has begun.
   rows = $state.raw<readonly Row[]>([]);
   renames = $state(true);
@@ -101,9 +100,8 @@ export class Drawer {
       const unread = countUnread(this.listing.files);
       const areMostKnown = countAnalyzed(this.listing.files) >= files.length / 2;
       if (this.isAnalysisOn ? unread === 0 : files.length < kFewFiles || areMostKnown) return this.#match();
-      this.warning = (this.isAnalysisOn && (await questionBeforeIndexing(this.folder))) || "";
       this.phase = "precheck";
-      if (this.isAnalysisOn && !this.warning && unread <= kMostReadUnasked) await this.analyze();
+      if (this.isAnalysisOn && unread <= kMostReadUnasked) await this.analyze();
     });
   }
 
@@ -117,18 +115,21 @@ export class Drawer {
 
   async turnAnalysisOn() {
     if (this.phase !== "precheck") return;
+    const file_count = this.listing.files.length;
+    if (!(await mayRead(file_count))) return;
     await this.#step("enabling", "precheck", "clio.sort.analysisFailed", async () => {
       await call("save_setting", { key: kAnalysis, value: "true" });
       analytics.trackSettingChanged(kAnalysis, true);
-      const file_count = this.listing.files.length;
       analytics.track("clio_content_analysis_enabled", { source: "clio_precheck", file_count });
-      this.phase = "precheck";
-      await this.analyze();
+      await this.#analyze();
     });
   }
 
   async analyze() {
-    if (this.phase !== "precheck") return;
+    if (this.phase === "precheck" && (await mayRead(countUnread(this.listing.files)))) await this.#analyze();
+  }
+
+  async #analyze() {
     await this.#step("analyzing", "precheck", "clio.sort.analysisFailed", async () => {
       this.isAnalysisOn = await isOn(kAnalysis);
       if (!this.isAnalysisOn) return void (this.phase = "precheck");

@@ -18,7 +18,7 @@ test("of a folder that is deleted nothing more is read", async () => {
   });
   await loadSpaces();
   render(ManageMenu, { space: space(), isSwitching: false, ontogglepause: vi.fn() });
-  const indexing = keptFolders.get().indexing.index(space().folderPath);
+  const indexing = keptFolders.get().indexing.index([space().folderPath]);
   const called = () => calls.map(({ command }) => command);
   await vi.waitFor(() => expect(called()).toContain("ingest_directory"));
   await fireEvent.click(screen.getByRole("button", { name: "Manage" }));

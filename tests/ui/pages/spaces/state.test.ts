@@ -51,7 +51,7 @@ test.each([
   });
   await loadSpaces();
   const indexing = new Indexing();
-  await Promise.all([indexing.index(directory), indexing.index(directory)]);
+  await Promise.all([indexing.index([directory]), indexing.index([directory])]);
   expect(counts).toEqual(expected);
   expect(indexing.countOf(directory)).toBeUndefined();
   expect(shown()).toEqual([expect.stringContaining("1,200 files are now searchable")]);
@@ -66,7 +66,7 @@ test("a watched folder is read as far down as it goes", async () => {
     ingest_directory: () => ({ totalFiles: 1, remaining: 0, errors: [] }),
   });
   await loadSpaces();
-  await new Indexing().index(directory);
+  await new Indexing().index([directory]);
   const { args } = core.calls.find(({ command }) => command === "ingest_directory")!;
   // Without a number, it would be ten. A path of the greatest length has some 2,000 folders.
   expect((args as { maxDepth?: number }).maxDepth).toBeGreaterThan(2_000);
@@ -83,7 +83,7 @@ test("the end of a reading stands on the Folders page while that is open", async
   navigate("/spaces");
   onTestFinished(() => navigate("/"));
   const indexing = new Indexing();
-  await indexing.index(directory);
+  await indexing.index([directory]);
   expect(indexing.finished).toMatchObject({ space: { folderPath: directory }, fileCount: 3 });
   expect(shown()).toEqual([]);
 });
@@ -126,7 +126,7 @@ test.each<[string, { fileCount: number; phrase?: object; looseCount?: number }, 
     }),
   });
   await loadSpaces();
-  await new Indexing().index(directory);
+  await new Indexing().index([directory]);
   expect(shown()).toEqual(expected.map((text) => expect.stringMatching(text)));
   expect(toast.list.map(({ action }) => !!action)).toEqual(expected.map(() => looseCount > 0));
 });

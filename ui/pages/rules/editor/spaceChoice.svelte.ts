@@ -6,7 +6,7 @@ import { pickFolder } from "../../../bridge/pickFolder";
 import { toast } from "../../../components/toast.svelte";
 import type { GeneratedRule, Rule, Space } from "../../../generated/commands";
 import { nameOf } from "../../../lib/paths";
-import { questionBeforeIndexing } from "../../../spaces/largeFolder";
+import { mayReadFolders } from "../../../spaces/mayRead";
 import { addSpace, changeSpace, spaces, withRules } from "../../../spaces/spaces.svelte";
 import { t } from "../../../text/language.svelte";
 import { keptFolders } from "../../spaces/state/folders";
@@ -78,7 +78,7 @@ export class SpaceChoice {
     );
     const notes: string[] = [];
     const mayRead = await isOn("content_analysis_enabled");
-    let areRead = mayRead;
+    const unread: string[] = [];
     for (const space of spaces.all) {
       const isChosen = this.isChosen(space);
       if (!isChosen && !space.ruleIds.some((id) => ruleIds.includes(id))) continue;
@@ -95,11 +95,10 @@ export class SpaceChoice {
           t("uiux.rules.editor.spaceUpdateFailed", { name: space.name, error: sayFailure(failure) }),
         ),
       );
-      // What lies there already, too, unless that is so much that the person would be asked first.
-      if (!mayRead || !isToBeRead) continue;
-      if (await questionBeforeIndexing(space.folderPath)) areRead = false;
-      else void keptFolders.get().indexing.index(space.folderPath);
+      if (mayRead && isToBeRead) unread.push(space.folderPath);
     }
+    const areRead = mayRead && (await mayReadFolders(unread)); // What lies there already, too.
+    if (areRead) void keptFolders.get().indexing.index(unread, { wasAsked: true });
     this.isEdited = false;
     return { notes, areRead: areRead && notes.length === 0 };
   }

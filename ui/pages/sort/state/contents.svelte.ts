@@ -7,6 +7,7 @@ import { toast } from "../../../components/toast.svelte";
 import type { OcrStatus, SpaceKgStats } from "../../../generated/commands";
 import { latest } from "../../../lib/latest";
 import { canBeRead, isPending, withSignals } from "../../../plan/contents";
+import { mayRead } from "../../../spaces/mayRead";
 import { addSpace } from "../../../spaces/spaces.svelte";
 import { t } from "../../../text/language.svelte";
 import { analysisMessage, readinessBanner, type AnalysisMessage } from "../logic/readiness";
@@ -94,6 +95,7 @@ export class Contents {
   // "Analyze contents". Also when all seems read: the words may be known, and the people and topics not.
   analyze = async () => {
     if (this.indexing) return void toast.info(t("sort.toast.alreadyAnalyzing"));
+    if (!(await mayRead(this.#folder.files.filter(canBeRead).length))) return;
     const isCurrent = this.#newestIndexing();
     this.message = undefined;
     this.indexing = { processed: 0, total: this.#folder.fileCount };

@@ -14,6 +14,7 @@ import type {
   Space,
 } from "../../../generated/commands";
 import { isInside, onOneLine } from "../../../lib/paths";
+import { mayReadFolders } from "../../../spaces/mayRead";
 import { spaces } from "../../../spaces/spaces.svelte";
 import { countOf, earlierFiles, kStalled, type Count } from "../../../state/indexing.svelte";
 import { navigate, route } from "../../../state/router.svelte";
@@ -58,12 +59,25 @@ export class Indexing {
     void this.#passes.get(folder)?.stop();
   }
 
-  // `rereadsEmpty`: also those files that were read before, and in which no details were found. Answers how many
-  // files there were to read, or nothing when that is unknown.
-  async index(
-    folder: string,
-    { rereadsEmpty = false, followedBy = [] as string[] } = {},
-  ): Promise<number | undefined> {
+  // One folder after the other. When there is much to read, the person is asked first, unless they have been:
+  // `wasAsked`. `rereadsEmpty`: also those files that were read before, and in which no details were found. Answers how
+  // many files there were to read in each, or nothing where that is unknown.
+  async index(folders: readonly string[], { rereadsEmpty = false, wasAsked = false } = {}) {
+    const counts: (number | undefined)[] = [];
+    if (!wasAsked && !(await mayReadFolders(folders, rereadsEmpty))) return counts;
+    for (const [place, folder] of folders.entries())
+      counts.push(await this.#index(folder, rereadsEmpty, folders.slice(place + 1)));
+    return counts;
+  }
+
+  // For whoever has pressed a button: it also says why there was nothing to read.
+  async indexAndTell(folderPath: string, options = {}) {
+    if ((await this.index([folderPath], options))[0] !== 0) return;
+    const { fileCount } = await call("get_space_stats_cmd", { folderPath });
+    toast.info(t(fileCount ? "sort.analyze.allRead" : "spaces.nothingToRead"));
+  }
+
+  async #index(folder: string, rereadsEmpty: boolean, followedBy: string[]): Promise<number | undefined> {
     if (this.isOwn(folder)) return undefined;
     earlierFiles.set(folder, 0);
     this.#show(folder, { current: 0, total: 0 });
@@ -82,13 +96,6 @@ export class Indexing {
       for (const notes of [earlierFiles, this.#passes, this.#stopped]) notes.delete(folder);
       this.#hide(folder);
     }
-  }
-
-  // For whoever has pressed a button: it also says why there was nothing to read.
-  async indexAndTell(folderPath: string, options = {}) {
-    if ((await this.index(folderPath, options)) !== 0) return;
-    const { fileCount } = await call("get_space_stats_cmd", { folderPath });
-    toast.info(t(fileCount ? "sort.analyze.allRead" : "spaces.nothingToRead"));
   }
 
   async #runPasses(directory: string, options: { followedBy: string[]; refreshEmptyBefore: string | null }) {
