@@ -151,7 +151,7 @@ test("“Open in Quorva” opens the drawer on that matter from another page, an
 
   await press(page, "Cancel");
   await press(page, "Sort to Clio");
-  await page.getByText("Pick a folder. Quorva looks at its files").waitFor();
+  await page.getByText("Pick a folder. A language model finds").waitFor();
 });
 
 test("when Clio has ended the grant, the upload says what to do, and goes on once it is connected", async () => {
