@@ -162,8 +162,9 @@ export const states = [
     core(core) {
       core.select_directory = () => "/home/ann/Archive";
       core.create_space = (asked) => (core.spaces[3] = { ...core.spaces[1], ...asked, id: "archive" });
-      core.get_llm_settings = () => ({ strategy: "ollama", ollamaModel: "small:8b" });
-      core.scan_directory_fast = () => ({ totalCount: 4_210 });
+      core.get_llm_settings = () => ({ strategy: "byok", byokProvider: "openai" });
+      core.get_space_stats_cmd = () => ({ fileCount: 0, entityCount: 0, withoutCard: 0 });
+      core.count_files_fast = () => ({ total: 4_210 });
     },
     steps: ({ page }) => page.getByRole("alertdialog").waitFor(),
   },
