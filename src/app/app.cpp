@@ -22,6 +22,7 @@
 #include "relay/relay.h"
 #include "rules/commands.h"
 #include "spaces/spaces.h"
+#include "sync/line/counterpart.h"
 
 namespace quorva {
 namespace {
@@ -39,11 +40,12 @@ std::vector<std::string> words_for_restart(const std::filesystem::path& program,
 }
 
 // Nobody is kept from signing in by a database that fails.
-void own_older_chats(Database& db, const std::string& account) {
+void claim_what_has_no_owner(Database& db, const std::string& account) {
   try {
     claim_chat_conversations(db, account);
+    sync::claim_rules(db, account);
   } catch (const DatabaseError& error) {
-    log_warn("Older chats have no owner yet: {}", error.what());
+    log_warn("Some chats or rules have no owner yet: {}", error.what());
   }
 }
 
@@ -61,7 +63,7 @@ App::App(Desktop& desktop, Launch launch)
   add_account_commands(commands_, pending_sign_ins_,
                        {.at_sign_in =
                             [this] {
-                              own_older_chats(*database_, tokens_->account());
+                              claim_what_has_no_owner(*database_, tokens_->account());
                               clio_->claim_older();
                             },
                         // Or assistants would go on reading after a sign-out.

@@ -40,12 +40,13 @@ RuleRow read_rule(const Row& row) {
           .last_executed_at = row.maybe_text(17)};
 }
 
-// Runs a statement that takes all that a person can edit, in the order of the table.
-int64_t write_rule(const Connection& db, std::string_view sql, const RuleRow& rule) {
+// Runs a statement that takes all that a person can edit, in the order of the table, and then `more`.
+template <class... More>
+int64_t write_rule(const Connection& db, std::string_view sql, const RuleRow& rule, const More&... more) {
   return db.run(sql, rule.id, rule.name, rule.description, rule.enabled, rule.priority, rule.stop_on_match,
                 rule.scope_folder_path, rule.scope_glob_pattern, rule.trigger_type, rule.conditions,
                 rule.actions, rule.else_rule_id, rule.is_public, rule.is_template, rule.schema_version,
-                rule.updated_at);
+                rule.updated_at, more...);
 }
 
 }  // namespace
@@ -58,8 +59,9 @@ std::optional<RuleRow> rule_row(const Connection& db, std::string_view id) {
   return db.first(kSelectRules + " WHERE id = ?1", read_rule, id);
 }
 
-std::vector<RuleRow> unsynced_rule_rows(const Connection& db) {
-  return db.all_readable(kSelectRules + " WHERE sync_status IN ('pending', 'local')", read_rule);
+std::vector<RuleRow> unsynced_rule_rows(const Connection& db, std::string_view account) {
+  return db.all_readable(kSelectRules + " WHERE sync_status IN ('pending', 'local') AND account = ?",
+                         read_rule, account);
 }
 
 std::string rule_edit_time(const Connection& db, std::string_view id) {
@@ -71,14 +73,14 @@ std::string rule_edit_time(const Connection& db, std::string_view id) {
   return time_text(**replaced + std::chrono::microseconds(1));
 }
 
-void insert_rule_row(const Connection& db, const RuleRow& rule) {
+void insert_rule_row(const Connection& db, const RuleRow& rule, std::string_view account) {
   write_rule(db, R"sql(
     INSERT INTO rules (id, name, description, enabled, priority, stop_on_match, scope_folder_path,
                        scope_glob_pattern, trigger_type, conditions, actions, else_rule_id, is_public,
-                       is_template, schema_version, created_at, updated_at, sync_status)
+                       is_template, schema_version, created_at, updated_at, sync_status, account)
     VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10, ?11, ?12, ?13, ?14, ?15, ?16, ?16,
-            iif(?9 = 'once', 'never', 'pending')))sql",
-             rule);
+            iif(?9 = 'once', 'never', 'pending'), ?17))sql",
+             rule, account);
 }
 
 bool update_rule_row(const Connection& db, const RuleRow& rule) {
@@ -99,13 +101,15 @@ bool set_rule_row_enabled(const Connection& db, std::string_view id, bool enable
 
 bool delete_rule_row(const Connection& db, std::string_view id) {
   return db.transaction([&] {
-    if (db.run("DELETE FROM rules WHERE id = ?1", id) == 0) return false;
     try {
-      db.run("INSERT OR REPLACE INTO rule_deletions (rule_id, deleted_at) VALUES (?1, ?2)", id, stored_now());
+      db.run(
+          "INSERT OR REPLACE INTO rule_deletions (rule_id, deleted_at, account)"
+          " SELECT id, ?2, account FROM rules WHERE id = ?1",
+          id, stored_now());
     } catch (const DatabaseError& error) {
       throw Error(kRuleDeletionNotKept, {{"cause", error.sentence()}});
     }
-    return true;
+    return db.run("DELETE FROM rules WHERE id = ?1", id) > 0;
   });
 }
 

@@ -1,5 +1,9 @@
 // The automations that a person has written, and the log of their runs. Conditions and actions are kept as
 // JSON text, which the room of rules reads. Every write of a rule marks its row for the next sync.
+//
+// Several people may sign in on one computer. All rules run there, but each belongs to one account, by its
+// address in lower case, and so does its deletion: only that account's syncs take them. An edit changes no
+// owner. What was made while nobody was signed in belongs to nobody (an empty address).
 #pragma once
 
 #include <cstdint>
@@ -35,13 +39,14 @@ struct RuleRow {
 
 std::vector<RuleRow> rule_rows(const Connection& db);  // In the order in which they run.
 std::optional<RuleRow> rule_row(const Connection& db, std::string_view id);
-std::vector<RuleRow> unsynced_rule_rows(const Connection& db);  // The account lacks them, or their last edit.
+// Of this account's, those that it lacks, or whose last edit it lacks.
+std::vector<RuleRow> unsynced_rule_rows(const Connection& db, std::string_view account);
 
 // The `updated_at` for an edit of this rule: now, but later than the one that it replaces. That one may come
 // from a device whose clock is ahead, and the later one wins a sync.
 std::string rule_edit_time(const Connection& db, std::string_view id);
 
-void insert_rule_row(const Connection& db, const RuleRow& rule);
+void insert_rule_row(const Connection& db, const RuleRow& rule, std::string_view account);
 inline constexpr Phrase kRuleDeletionNotKept{
     "rules.deletion_not_kept",
     "The rule may come back from your other computers, because its deletion could not be recorded: {cause}",

@@ -32,7 +32,9 @@ using Root = std::optional<std::string>;
 void add_storage_commands(CommandTable& table) {
   table.quick("get_rules", {"db"}, list_rules);
   table.quick("get_rule", {"db", "ruleId"}, load_rule);
-  table.quick("create_rule", {"db", "rule"}, create_rule);
+  table.quick("create_rule", {"db", "tokens", "rule"}, [](Database& db, Tokens& tokens, Rule rule) {
+    return create_rule(db, std::move(rule), tokens.account());
+  });
   table.quick("update_rule", {"db", "rule"}, update_rule);
   table.quick("delete_rule", {"db", "ruleId"}, delete_rule);
   table.quick("set_rule_enabled", {"db", "ruleId", "enabled"}, set_rule_enabled);

@@ -27,9 +27,10 @@ void add_commands(CommandTable& table) {
                 std::optional<uint64_t> limit, Run run) {
                return federated_search(db, {tokens, token, run, team_id}, query, limit.value_or(50));
              });
-  table.quick("get_sync_status", {"db", "deviceId"}, [](Database& db, std::optional<std::string> device_id) {
-    return get_sync_status(db, device_id, {present_team(), own_node_id()});
-  });
+  table.quick("get_sync_status", {"db", "tokens", "deviceId"},
+              [](Database& db, Tokens& tokens, std::optional<std::string> device_id) {
+                return get_sync_status(db, tokens.account(), device_id, {present_team(), own_node_id()});
+              });
   table.quick("get_sync_history", {"db", "limit"},
               [](Database& db, std::optional<int64_t> limit) { return get_sync_history(db, limit); });
 }

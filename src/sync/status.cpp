@@ -15,9 +15,11 @@
 namespace quorva::sync {
 namespace {
 
-int64_t count(const Connection& db, std::string_view what, std::string_view sql) {
+template <class... Values>
+int64_t count(const Connection& db, std::string_view what, std::string_view sql, const Values&... values) {
   try {
-    return *db.first(sql, [](const Row& row) { return row.integer(0); });
+    return *db.first(
+        sql, [](const Row& row) { return row.integer(0); }, values...);
   } catch (const DatabaseError& error) {
     throw Error(meaning(error.sentence(), fmt::format("count {}: {}", what, error.what())));
   }
@@ -63,13 +65,16 @@ SyncHistoryEntry read_history_entry(const Row& row) {
 
 }  // namespace
 
-SyncStatus get_sync_status(const Connection& db, const std::optional<std::string>& device_id,
-                           const TeamDevice& present) {
+SyncStatus get_sync_status(const Connection& db, const std::string& account,
+                           const std::optional<std::string>& device_id, const TeamDevice& present) {
   SyncStatus status;
   status.rules_pending = count(db, "pending rules",
-                               "SELECT (SELECT COUNT(*) FROM rules WHERE sync_status IN ('pending', 'local'))"
-                               " + (SELECT COUNT(*) FROM rule_deletions)");
-  status.rules_synced = count(db, "synced rules", "SELECT COUNT(*) FROM rules WHERE sync_status = 'synced'");
+                               "SELECT (SELECT COUNT(*) FROM rules WHERE sync_status IN ('pending', 'local')"
+                               "        AND account = ?1)"
+                               " + (SELECT COUNT(*) FROM rule_deletions WHERE account = ?1)",
+                               account);
+  status.rules_synced = count(
+      db, "synced rules", "SELECT COUNT(*) FROM rules WHERE sync_status = 'synced' AND account = ?", account);
   status.rules_failed = count(db, "failed rules", "SELECT COUNT(DISTINCT rule_id) FROM sync_failures");
   add_activity(db, device_id, present, status);
   return status;

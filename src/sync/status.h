@@ -26,9 +26,10 @@ struct SyncStatus {
   std::map<std::string, int64_t> corrections_elsewhere;
   static const json::Record record;
 };
-// Counts the events of `device_id`, or of all. `present` is this device in the present team. Throws Error.
-SyncStatus get_sync_status(const Connection& db, const std::optional<std::string>& device_id,
-                           const TeamDevice& present);
+// Counts the rules of this account, and the events of `device_id`, or of all. `present` is this device in the
+// present team. Throws Error.
+SyncStatus get_sync_status(const Connection& db, const std::string& account,
+                           const std::optional<std::string>& device_id, const TeamDevice& present);
 
 struct SyncHistoryEntry {
   std::string id;

@@ -497,6 +497,9 @@ const std::vector<const char*> kLedgerColumns = {
 const std::vector<const char*> kSyncColumns = {
     "ALTER TABLE sync_failures ADD COLUMN error_phrase TEXT",
     "ALTER TABLE sync_events ADD COLUMN team TEXT",  // For whom it was made; NULL is the personal account.
+    "ALTER TABLE rules ADD COLUMN account TEXT NOT NULL DEFAULT ''",  // Its owner: db/rules.h.
+    "ALTER TABLE rule_deletions ADD COLUMN account TEXT NOT NULL DEFAULT ''",
+    "ALTER TABLE taken_rule_deletions ADD COLUMN account TEXT NOT NULL DEFAULT ''",
 };
 
 const std::vector<const char*> kChatColumns = {

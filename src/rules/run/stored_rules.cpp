@@ -110,12 +110,12 @@ Rule load_rule(Database& db, const std::string& id) {
   return rule_from_row(*row);
 }
 
-RuleSaveResult create_rule(Database& db, Rule rule) {
+RuleSaveResult create_rule(Database& db, Rule rule, const std::string& account) {
   if (!rule.id) rule.id = random_uuid();
   RuleSaveResult saved = ready_to_save(db, std::move(rule));
   saved.rule.created_at = saved.rule.updated_at = stored_now();
   saved.rule.last_executed_at.reset();
-  or_throw(kRuleNotAdded, [&] { insert_rule_row(db, row_of(saved.rule)); });
+  or_throw(kRuleNotAdded, [&] { insert_rule_row(db, row_of(saved.rule), account); });
   log_info("Created rule: {}", *saved.rule.id);
   return saved;
 }

@@ -20,7 +20,8 @@ struct RuleSaveResult {
   std::vector<Sentence> warnings;
   static const json::Record record;
 };
-RuleSaveResult create_rule(Database& db, Rule rule);
+// `account` is the address of its owner, as db/rules.h tells.
+RuleSaveResult create_rule(Database& db, Rule rule, const std::string& account = "");
 RuleSaveResult update_rule(Database& db, Rule rule);
 
 void set_rule_enabled(Database& db, const std::string& id, bool enabled);

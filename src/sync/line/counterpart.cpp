@@ -1,5 +1,7 @@
 #include "sync/line/counterpart.h"
 
+#include <fmt/format.h>
+
 #include "db/settings.h"
 #include "net/endpoints.h"
 
@@ -13,19 +15,31 @@ bool has_changed(const Connection& db, std::string_view key, const std::string& 
   return before && before != present;
 }
 
-void start_rules_anew(const Connection& db) {
+void forget_watermark(const Connection& db) {
   db.run("DELETE FROM settings WHERE key = ?", kWatermarkKey);
+}
+
+void start_rules_anew(const Connection& db) {
+  forget_watermark(db);
   db.run("DELETE FROM taken_rule_deletions");
-  db.run("UPDATE rules SET sync_status = 'pending', remote_updated_at = NULL");
+  db.run("UPDATE rules SET sync_status = 'pending', remote_updated_at = NULL WHERE sync_status <> 'never'");
+  db.run("UPDATE rules SET account = '' WHERE (SELECT count(DISTINCT nullif(account, '')) FROM rules) = 1");
 }
 
 }  // namespace
 
+void claim_rules(const Connection& db, const std::string& account) {
+  db.transaction([&] {
+    if (has_changed(db, "sync_service", which_service())) start_rules_anew(db);
+    for (const char* table : {"rules", "rule_deletions", "taken_rule_deletions"})
+      db.run(fmt::format("UPDATE {} SET account = ? WHERE account = ''", table), account);
+  });
+}
+
 void follow_account(const Connection& db, const std::string& account) {
   db.transaction([&] {
-    const bool is_elsewhere = has_changed(db, "sync_service", which_service());
-    const bool is_another = !account.empty() && has_changed(db, "sync_account", account);
-    if (is_elsewhere || is_another) start_rules_anew(db);
+    claim_rules(db, account);
+    if (has_changed(db, "sync_account", account)) forget_watermark(db);
   });
 }
 

@@ -3,6 +3,7 @@
 #include "base/log.h"
 #include "db/settings.h"
 #include "json/sentence.h"
+#include "json/web_token.h"
 #include "sync/line/counterpart.h"
 #include "sync/line/failures.h"
 #include "sync/rules/failures.h"
@@ -14,11 +15,17 @@ namespace {
 constexpr CallTexts kTexts{"Rule sync failed: {why}", "Rule sync failed: {why}", "Rule sync failed: {why}"};
 constexpr std::chrono::minutes kOverlap{5};  // Better to get a rule twice than to miss it.
 
-RuleSyncRequest request_for(const Connection& db, const UnsentRules& unsent) {
+// The account that the service takes this token for. Somebody else may have signed in here meanwhile.
+std::string owner_of(const std::string& access_token) {
+  const auto token = json::read_web_token(access_token);
+  return token ? token->claim("email") : "";
+}
+
+RuleSyncRequest request_for(const Connection& db, const std::string& account, const UnsentRules& unsent) {
   RuleSyncRequest request{.rules = {},
                           .last_sync_at = read_setting(db, kWatermarkKey),
-                          .confirmed = confirmed_rules(db),
-                          .confirmed_deletions = confirmed_deletions(db)};
+                          .confirmed = confirmed_rules(db, account),
+                          .confirmed_deletions = confirmed_deletions(db, account)};
   for (const SyncRulePayload& rule : unsent.rules) request.rules.push_back(json::to_json_value(rule));
   for (const std::string& id : unsent.deleted_ids) {
     request.rules.emplace_back(json::Value::Object{{"deleted", true}, {"id", id}});
@@ -33,11 +40,12 @@ void record_failed_push(const Connection& db, const UnsentRules& unsent, const S
   });
 }
 
-void merge_rules(const Connection& db, const std::vector<SyncRulePayload>& rules, RuleSyncResult& result) {
+void merge_rules(const Connection& db, const std::string& account, const std::vector<SyncRulePayload>& rules,
+                 RuleSyncResult& result) {
   std::vector<const SyncRulePayload*> written;
   for (const SyncRulePayload& rule : rules) {
     try {
-      const RuleMergeOutcome outcome = merge_remote_rule(db, rule);
+      const RuleMergeOutcome outcome = merge_remote_rule(db, account, rule);
       if (outcome == RuleMergeOutcome::kSkipped) continue;
       ++(outcome == RuleMergeOutcome::kInserted ? result.pulled : result.conflicts);
       written.push_back(&rule);
@@ -57,14 +65,15 @@ void store_rule_sync_watermark(const Connection& db, const std::string& sync_tim
            json::json_quote_text(sync_timestamp));
 }
 
-RuleSyncResult store_reply(const Connection& db, const UnsentRules& sent, const SyncResponse& reply) {
+RuleSyncResult store_reply(const Connection& db, const std::string& account, const UnsentRules& sent,
+                           const SyncResponse& reply) {
   return db.transaction([&] {
     RuleSyncResult result;
     result.pushed = sent.rules.size();
     result.deleted = sent.deleted_ids.size();
     send_again(db, reply.missing_ids);  // Before the merge, which would bring back what was deleted here.
-    merge_rules(db, reply.rules, result);
-    for (const std::string& id : reply.deleted_ids) result.removed += remove_remote_rule(db, id);
+    merge_rules(db, account, reply.rules, result);
+    for (const std::string& id : reply.deleted_ids) result.removed += remove_remote_rule(db, account, id);
     if (!result.errors.empty()) {
       log_warn("Leaving the deletion window where it was: {} error(s) this run", result.errors.size());
       return result;
@@ -86,9 +95,10 @@ void add(RuleSyncResult& sum, const RuleSyncResult& more) {
 }
 
 // `is_complete` tells whether the account has all that it had confirmed before.
-RuleSyncResult sync_once(Database& database, const ServiceLine& line, bool& is_complete) {
-  const UnsentRules unsent = unsent_rules(database);
-  const RuleSyncRequest request = request_for(database, unsent);
+RuleSyncResult sync_once(Database& database, const ServiceLine& line, const std::string& account,
+                         bool& is_complete) {
+  const UnsentRules unsent = unsent_rules(database, account);
+  const RuleSyncRequest request = request_for(database, account, unsent);
   SyncResponse reply;
   try {
     reply = line.post<SyncResponse>("/api/rules/sync/", request, kTexts);
@@ -98,18 +108,19 @@ RuleSyncResult sync_once(Database& database, const ServiceLine& line, bool& is_c
     return {.errors = {error.sentence()}};
   }
   is_complete = reply.missing_ids.empty();
-  return store_reply(database, unsent, reply);
+  return store_reply(database, account, unsent, reply);
 }
 
 }  // namespace
 
 RuleSyncResult sync_rules(Database& database, const ServiceLine& line) {
-  follow_account(database, account_of(line.token));
+  const std::string account = owner_of(line.token);
+  follow_account(database, account);
   bool is_complete = true;
-  RuleSyncResult result = sync_once(database, line, is_complete);
+  RuleSyncResult result = sync_once(database, line, account, is_complete);
   if (!is_complete && result.errors.empty()) {
     log_warn("The service was restored from a copy, and gets again what it has lost");
-    add(result, sync_once(database, line, is_complete));
+    add(result, sync_once(database, line, account, is_complete));
   }
   return result;
 }

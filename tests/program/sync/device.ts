@@ -1,6 +1,7 @@
 // One computer of a person who syncs: the real program in a home of its own, behind a line of its own.
 import { execFileSync } from "node:child_process";
 import { expect } from "vitest";
+import { emailOf } from "../../../ui/account/tokenClaims";
 import type { Rule } from "../../../ui/generated/commands";
 import { write } from "../folder";
 import { makeHome, startQuorva, type Quorva } from "../quorva";
@@ -54,6 +55,7 @@ export class Device {
     await device.#start();
     const { call } = device.quorva;
     device.id = await call("get_or_create_device_id", {});
+    await device.signIn(member.token);
     await device.work(member);
     for (const key of ["tos_accepted", "content_analysis_enabled"])
       await call("save_setting", { key, value: "true" });
@@ -69,6 +71,13 @@ export class Device {
       environment = { LD_PRELOAD: library, SECONDS_BEHIND: String(this.secondsBehind) };
     }
     this.quorva = await startQuorva(this.home, { endpoints: this.models, environment });
+  }
+
+  // In place of whoever was signed in. The rules that they make are theirs.
+  async signIn(accessToken: string) {
+    this.member = { ...this.member, token: accessToken };
+    const email = emailOf(accessToken);
+    await this.quorva.call("save_auth_tokens", { accessToken, refreshToken: "", email });
   }
 
   async killAndStart() {

@@ -55,6 +55,33 @@ test("a token that has run out is renewed, but never into somebody else's", asyn
   ]);
 });
 
+test("two people at one computer sync their own rules only, whoever edits and deletes them", async () => {
+  const service = await startSharedService();
+  const [ann, bob] = [await register(service), await register(service, "bob@example.com")];
+  const desk = await Device.start(service, { token: ann, teamId: "" });
+  const laptop = await Device.start(service, { token: bob, teamId: "" });
+  const { call } = desk.quorva;
+  for (const id of ["hers", "old", "older"]) await call("create_rule", { rule: newRule(id) });
+  await desk.syncRules();
+  await laptop.quorva.call("create_rule", { rule: newRule("his") });
+  await laptop.syncRules();
+  await call("delete_rule", { ruleId: "older" });
+
+  await call("clear_auth_tokens", {});
+  await desk.signIn(bob);
+  expect(await desk.syncRules()).toMatchObject({ pushed: 0, deleted: 0, pulled: 1, errors: [] });
+  await call("delete_rule", { ruleId: "old" });
+  for (const ruleId of ["hers", "his"]) await call("set_rule_enabled", { ruleId, enabled: false });
+  expect(await desk.syncRules()).toMatchObject({ pushed: 1, deleted: 0, pulled: 0 });
+  expect(await call("get_sync_status", {})).toMatchObject({ rulesPending: 0, rulesSynced: 1 });
+  await laptop.syncRules();
+  expect(await laptop.rules()).toMatchObject([{ id: "his", enabled: false }]);
+
+  await desk.signIn(ann);
+  expect(await desk.syncRules()).toMatchObject({ pushed: 1, deleted: 2, pulled: 0, errors: [] });
+  expect(await desk.rules()).toMatchObject([{ id: "hers", enabled: false }, { id: "his" }]);
+});
+
 async function startColleagues() {
   const [service, { endpoints: models }] = await Promise.all([startSharedService(), startModelServer()]);
   const tokens = [await register(service), await register(service, "bob@example.com")];

@@ -10,9 +10,10 @@ import type { Rule } from "../../../ui/generated/commands";
 import { startModelServer } from "../modelServer";
 import { makeTeam, register, startSharedService, type SharedService } from "../sharedService";
 import { Dice } from "../walk/dice";
-import { Device, newRule } from "./device";
+import { Device } from "./device";
 import { graphEventsOf, newestEntities } from "./graphEvents";
 import { arrives, isOffline, losesAnswer, type Fate } from "./line";
+import { MeantRules } from "./meantRules";
 
 const { SEED = 1, RUNS = 3, STEPS = 120 } = process.env;
 const seeds = Array.from({ length: Number(RUNS) }, (_, place) => Number(SEED) + place);
@@ -22,10 +23,9 @@ const kNames = ["Ann Lee", "Bob Ray", "Cid Fox", "Dee Poe", "Eve Orr", "Fay Kim"
 
 class Story {
   readonly steps: string[] = [];
-  readonly ruleEdits: Rule[] = []; // Each with a name of its own.
-  readonly deletedRules = new Set<string>();
+  readonly rules: MeantRules;
   readonly entityEdits: string[] = []; // The marks that they left in the properties.
-  readonly replaced = new Set<string>(); // Names and marks that somebody had before them as they edited.
+  readonly replaced = new Set<string>(); // Marks that somebody had before them as they edited.
   readonly #late: (() => Promise<void>)[] = [];
   #marks = 0;
 
@@ -33,7 +33,9 @@ class Story {
     readonly dice: Dice,
     readonly service: SharedService,
     readonly devices: Device[],
-  ) {}
+  ) {
+    this.rules = new MeantRules(dice);
+  }
 
   async step() {
     const device = this.dice.pick(this.devices);
@@ -65,16 +67,8 @@ class Story {
   }
 
   async #saveRule(device: Device, before: Rule | undefined) {
-    const name = `edit${++this.#marks}`;
-    const elseRuleId = this.dice.pick([undefined, ...(await device.rules())])?.id ?? null;
-    const rule = newRule(before?.id ?? `rule${this.#marks}`, {
-      name,
-      elseRuleId,
-      enabled: this.dice.roll() < 0.5,
-    });
-    this.#tell(device, `saves ${rule.id} as ${name}, else ${elseRuleId}`);
-    this.ruleEdits.push((await device.quorva.call(before ? "update_rule" : "create_rule", { rule })).rule);
-    if (before) this.replaced.add(before.name);
+    const { id, name, elseRuleId } = await this.rules.save(device, before, await device.rules());
+    this.#tell(device, `saves ${id} as ${name}, else ${elseRuleId}`);
   }
 
   async #editSentRule(device: Device) {
@@ -87,8 +81,7 @@ class Story {
 
   async #deleteRule(device: Device, ruleId: string) {
     this.#tell(device, `deletes ${ruleId}`);
-    await device.quorva.call("delete_rule", { ruleId });
-    this.deletedRules.add(ruleId);
+    await this.rules.delete(device, ruleId);
   }
 
   async #deleteEntity(device: Device, id: string) {
@@ -156,22 +149,10 @@ class Story {
   }
 }
 
-async function expectNewestRules({ devices, ruleEdits, deletedRules, replaced }: Story) {
+async function expectNewestRules({ devices, rules: meant }: Story) {
   const [rules, ...others] = await Promise.all(devices.map((device) => device.rules()));
   for (const other of others) expect(other).toEqual(rules);
-  const kept = [...new Set(ruleEdits.map(({ id }) => id!))].filter((id) => !deletedRules.has(id));
-  expect(rules!.map(({ id }) => id).sort()).toEqual(kept.sort());
-
-  for (const rule of rules!) {
-    const edits = ruleEdits.filter(({ id }) => id === rule.id);
-    const made = edits.find(({ name }) => name === rule.name)!;
-    const elseRuleId = deletedRules.has(made.elseRuleId!) ? null : made.elseRuleId;
-    expect(rule).toMatchObject({ enabled: made.enabled, elseRuleId });
-    expect(replaced).not.toContain(rule.name);
-    // To the millisecond: of two edits with the same time either may win.
-    const newest = Math.max(...edits.map(({ updatedAt }) => Date.parse(updatedAt!)));
-    expect(newest - Date.parse(made.updatedAt!), rule.name).toBeLessThanOrEqual(1);
-  }
+  meant.expectNewest(rules!);
   for (const { quorva } of devices) {
     expect(await quorva.call("get_sync_status", {})).toMatchObject({ rulesPending: 0, rulesFailed: 0 });
   }

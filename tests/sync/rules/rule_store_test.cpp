@@ -23,8 +23,11 @@ using namespace std::chrono_literals;
 using enum RuleMergeOutcome;
 using testing::ElementsAre;
 using testing::HasSubstr;
+using testing::Pair;
 
 constexpr const char* kNoon = "2024-05-01T12:00:00+00:00";
+constexpr const char* kAnn = "ann@example.com";
+constexpr const char* kBob = "bob@example.com";
 
 SyncRulePayload remote(const char* id, std::optional<std::string> updated_at = kNoon) {
   auto rule = json::from_json<SyncRulePayload>(R"({"id": "", "name": "Invoices", "enabled": true,
@@ -38,7 +41,12 @@ SyncRulePayload remote(const char* id, std::optional<std::string> updated_at = k
 
 class RuleStore : public testing::Test {
  protected:
-  int64_t pending() { return get_sync_status(db, std::nullopt, {}).rules_pending; }
+  int64_t pending(const char* account = kAnn) {
+    return get_sync_status(db, account, std::nullopt, {}).rules_pending;
+  }
+  RuleMergeOutcome merge(const SyncRulePayload& rule, const char* account = kAnn) {
+    return merge_remote_rule(db, account, rule);
+  }
 
   FixedClock clock{*parse_time("2024-05-01T11:00:00Z")};
   Sandbox sandbox;
@@ -46,48 +54,48 @@ class RuleStore : public testing::Test {
 };
 
 TEST_F(RuleStore, OnlyALaterTimeReplacesARule) {
-  EXPECT_EQ(merge_remote_rule(db, remote("r")), kInserted);
+  EXPECT_EQ(merge(remote("r")), kInserted);
   for (const char* time : {"2024-05-01T12:00:00Z", "2024-05-01T13:30:00+02:00", "soon"}) {
-    EXPECT_EQ(merge_remote_rule(db, remote("r", time)), kSkipped) << time;
+    EXPECT_EQ(merge(remote("r", time)), kSkipped) << time;
   }
-  EXPECT_EQ(merge_remote_rule(db, remote("r", std::nullopt)), kSkipped);
+  EXPECT_EQ(merge(remote("r", std::nullopt)), kSkipped);
 
   record_rule_execution(db, {.rule_id = "r", .status = "success"});
   const auto ran_here = rule_row(db, "r")->last_executed_at;
   SyncRulePayload later = remote("r", "2024-05-01T08:00:00.5-04:00");
   later.last_executed_at = "2024-05-01T12:30:00+02:00";
-  EXPECT_EQ(merge_remote_rule(db, later), kUpdated);
+  EXPECT_EQ(merge(later), kUpdated);
   EXPECT_EQ(rule_row(db, "r")->last_executed_at, ran_here);
   EXPECT_TRUE(Connection(db).exists("SELECT 1 FROM rule_execution_logs"));
   EXPECT_EQ(pending(), 0);
 
   rules::delete_rule(*db, "r");
-  EXPECT_EQ(merge_remote_rule(db, remote("r", "2030-01-01T00:00:00Z")), kSkipped);
+  EXPECT_EQ(merge(remote("r", "2030-01-01T00:00:00Z")), kSkipped);
 }
 
 TEST_F(RuleStore, AnEditOnASlowClockIsLaterThanWhatItReplacesAndWaitsThoughTheOlderWasSent) {
-  merge_remote_rule(db, remote("r"));
+  merge(remote("r"));
   rules::set_rule_enabled(*db, "r", false);
-  const UnsentRules sent = unsent_rules(db);
+  const UnsentRules sent = unsent_rules(db, kAnn);
   EXPECT_EQ(sent.rules.at(0).updated_at, "2024-05-01T12:00:00.000001+00:00");
 
   EXPECT_EQ(rules::update_rule(*db, rules::load_rule(*db, "r")).rule.updated_at,
             "2024-05-01T12:00:00.000002+00:00");
   mark_as_sent(db, sent, kNoon);
   EXPECT_EQ(pending(), 1);
-  mark_as_sent(db, unsent_rules(db), kNoon);
+  mark_as_sent(db, unsent_rules(db, kAnn), kNoon);
   EXPECT_EQ(pending(), 0);
 }
 
 TEST_F(RuleStore, ARuleOfOneRunIsSentToNobody) {
-  merge_remote_rule(db, remote("r"));
+  merge(remote("r"));
   rules::Rule rule = rules::load_rule(*db, "r");
   rule.trigger_type = "once";
   rules::update_rule(*db, rule);
   rule.id.reset();
-  rules::create_rule(*db, rule);
+  rules::create_rule(*db, rule, kAnn);
   EXPECT_EQ(pending(), 0);
-  EXPECT_THAT(unsent_rules(db).rules, testing::IsEmpty());
+  EXPECT_THAT(unsent_rules(db, kAnn).rules, testing::IsEmpty());
 
   delete_rules_of_one_run(db);
   EXPECT_THAT(rule_rows(db), testing::IsEmpty());
@@ -96,12 +104,12 @@ TEST_F(RuleStore, ARuleOfOneRunIsSentToNobody) {
 TEST_F(RuleStore, ARuleThatCannotBeReadIsOffHereAndElsewhere) {
   SyncRulePayload strange = remote("strange");
   strange.conditions = "everything";
-  merge_remote_rule(db, strange);
+  merge(strange);
   EXPECT_EQ(rule_row(db, "strange")->conditions, R"("everything")");
   EXPECT_FALSE(rules::load_rule(*db, "strange").enabled);
 
   Connection(db).run("UPDATE rules SET conditions = '{broken', sync_status = 'local'");
-  EXPECT_FALSE(unsent_rules(db).rules.at(0).enabled);
+  EXPECT_FALSE(unsent_rules(db, kAnn).rules.at(0).enabled);
 }
 
 TEST_F(RuleStore, StoredRulesBecomeCanonicalOnceAndThatIsNoEdit) {
@@ -110,8 +118,8 @@ TEST_F(RuleStore, StoredRulesBecomeCanonicalOnceAndThatIsNoEdit) {
     Connection(db).run("UPDATE rules SET conditions = ?, actions = iif(id = 'old', ?, '7')",
                        json::to_json_string(written.conditions), json::to_json_string(written.actions));
   };
-  merge_remote_rule(db, remote("unreadable"));
-  merge_remote_rule(db, written);
+  merge(remote("unreadable"));
+  merge(written);
   write_old_form();
   canonicalize_stored_rules_once(*db);
 
@@ -127,7 +135,7 @@ TEST_F(RuleStore, StoredRulesBecomeCanonicalOnceAndThatIsNoEdit) {
 }
 
 TEST_F(RuleStore, RetriesAreDueLaterAndLater) {
-  merge_remote_rule(db, remote("r"));
+  merge(remote("r"));
   for (int failure = 0; failure < 7; ++failure) record_sync_failure(db, "r", Sentence("offline"));
   EXPECT_THAT(Connection(db).all("SELECT strftime('%s', next_retry_at) - strftime('%s', failed_at)"
                                  " FROM sync_failures ORDER BY retry_count",
@@ -142,7 +150,7 @@ TEST_F(RuleStore, RetriesAreDueLaterAndLater) {
 
 TEST_F(RuleStore, StatusAndHistoryTellOfEventsAndFailures) {
   EXPECT_EQ(
-      json::to_json_string(get_sync_status(db, std::nullopt, {})),
+      json::to_json_string(get_sync_status(db, kAnn, std::nullopt, {})),
       R"({"rulesPending":0,"rulesFailed":0,"rulesSynced":0,"kgEventsCount":0,"lastSyncAt":null,)"
       R"("lastFailureAt":null,"lastFailureError":null,"correctionsPending":0,"correctionsElsewhere":{}})");
   record_sync_failure(db, "r", Sentence("first"));
@@ -152,13 +160,13 @@ TEST_F(RuleStore, StatusAndHistoryTellOfEventsAndFailures) {
   clock.advance(1s);
   record_sync_failure(db, kNoRule, {kRuleNotMerged, {{"id", "r"}, {"cause", "third"}}});
 
-  const SyncStatus status = get_sync_status(db, "me", {});
+  const SyncStatus status = get_sync_status(db, kAnn, "me", {});
   EXPECT_EQ(std::tuple(status.rules_failed, status.kg_events_count, status.last_sync_at),
             std::tuple(2, 1, "2024-05-01T11:00:01+00:00"));
   EXPECT_THAT(
       json::to_json_string(status),
       HasSubstr(R"("lastFailureErrorPhrase":{"code":"sync.rule_not_merged","facts":{"cause":"third")"));
-  EXPECT_EQ(get_sync_status(db, "", {}).kg_events_count, 0);
+  EXPECT_EQ(get_sync_status(db, kAnn, "", {}).kg_events_count, 0);
   std::vector<std::string> told;
   for (const auto& entry : get_sync_history(db, 3))
     told.push_back(entry.error ? entry.error->text : entry.target_id);
@@ -166,19 +174,61 @@ TEST_F(RuleStore, StatusAndHistoryTellOfEventsAndFailures) {
   EXPECT_EQ(get_sync_history(db, -5).size(), 1);
 }
 
+TEST_F(RuleStore, EachAccountSyncsOnlyItsOwnRulesAndDeletions) {
+  const auto sent_by = [&](const char* account) {
+    const UnsentRules unsent = unsent_rules(db, account);
+    std::vector<std::string> told;
+    for (const SyncRulePayload& rule : unsent.rules) told.push_back("edited " + rule.id);
+    for (const std::string& id : unsent.deleted_ids) told.push_back("deleted " + id);
+    mark_as_sent(db, unsent, kNoon);
+    return told;
+  };
+  for (const char* id : {"edited", "deleted", "kept"}) merge(remote(id));
+  merge(remote("his"), kBob);
+
+  // Bob is signed in, but whoever edits a rule does so for its owner.
+  rules::set_rule_enabled(*db, "edited", false);
+  rules::delete_rule(*db, "deleted");
+  EXPECT_EQ(merge(remote("kept", "2030-01-01T00:00:00Z"), kBob), kSkipped);
+  EXPECT_EQ(merge(remote("deleted", "2030-01-01T00:00:00Z"), kBob), kSkipped);
+  EXPECT_FALSE(remove_remote_rule(db, kBob, "kept"));
+  EXPECT_EQ(std::tuple(pending(), pending(kBob)), std::tuple(2, 0));
+  EXPECT_THAT(sent_by(kBob), ElementsAre());
+  EXPECT_THAT(confirmed_rules(db, kBob), ElementsAre(Pair("his", kNoon)));
+
+  EXPECT_THAT(sent_by(kAnn), ElementsAre("edited edited", "deleted deleted"));
+  EXPECT_THAT(confirmed_deletions(db, kAnn), ElementsAre(Pair("deleted", kNoon)));
+  EXPECT_THAT(confirmed_deletions(db, kBob), ElementsAre());
+  send_again(db, {"deleted"});
+  EXPECT_THAT(sent_by(kBob), ElementsAre());
+  EXPECT_THAT(sent_by(kAnn), ElementsAre("deleted deleted"));
+  EXPECT_TRUE(remove_remote_rule(db, kAnn, "kept"));
+}
+
+TEST_F(RuleStore, WhatHasNoOwnerGoesToTheFirstThatSignsIn) {
+  for (const char* id : {"edited", "deleted"}) merge(remote(id), "");
+  rules::set_rule_enabled(*db, "edited", false);
+  rules::delete_rule(*db, "deleted");
+  claim_rules(db, "");
+  for (const char* account : {kAnn, kBob}) claim_rules(db, account);
+  EXPECT_EQ(std::tuple(pending(), pending(kBob)), std::tuple(2, 0));
+}
+
 TEST_F(RuleStore, WhatWasNotedForOneAccountOrServiceDoesNotHoldForAnother) {
   const auto left_after_sync_with = [&](const char* service, const char* account) {
-    mark_as_sent(db, unsent_rules(db), kNoon);
+    for (const char* known : {kAnn, kBob}) mark_as_sent(db, unsent_rules(db, known), kNoon);
     write_setting(db, kWatermarkKey, kNoon);
     replace_endpoints(std::string("service=http://127.0.0.1:") + service);
     follow_account(db, account);
-    return std::tuple(pending(), read_setting(db, kWatermarkKey).has_value());
+    return std::tuple(pending(), pending(kBob), read_setting(db, kWatermarkKey).has_value());
   };
-  merge_remote_rule(db, remote("r"));
-  left_after_sync_with("1", "ann");
-  EXPECT_EQ(left_after_sync_with("1", "ann"), std::tuple(0, true));
-  EXPECT_EQ(left_after_sync_with("1", "bob"), std::tuple(1, false));
-  EXPECT_EQ(left_after_sync_with("2", "bob"), std::tuple(1, false));
+  merge(remote("r"));
+  left_after_sync_with("1", kAnn);
+  EXPECT_EQ(left_after_sync_with("1", kAnn), std::tuple(0, 0, true));
+  EXPECT_EQ(left_after_sync_with("1", kBob), std::tuple(0, 0, false));
+  EXPECT_EQ(left_after_sync_with("2", kBob), std::tuple(0, 1, false));
+  merge(remote("hers"));
+  EXPECT_EQ(left_after_sync_with("3", "cid@example.com"), std::tuple(1, 1, false));
 }
 
 }  // namespace
