@@ -1,11 +1,13 @@
 #include "rules/run/moved_folders.h"
 
+#include <chrono>
 #include <functional>
 #include <optional>
 #include <string_view>
 #include <tuple>
 #include <utility>
 
+#include "base/clock.h"
 #include "base/log.h"
 #include "base/paths.h"
 #include "db/rules.h"
@@ -114,7 +116,9 @@ void follow_moved_folder(Database& database, const std::string& from, const std:
           return std::tie(row.scope_folder_path, row.conditions, row.actions);
         };
         if (said(rule) == said(before)) continue;
-        rule.updated_at = rule_edit_time(db, rule.id);
+        // Just after the version that it changes: a person's edit on another device is the later one.
+        if (const auto version = parse_time(before.updated_at.value_or("")))
+          rule.updated_at = time_text(*version + std::chrono::microseconds(1));
         if (update_rule_row(db, rule)) log_info("Rule {} follows its folder", rule.id);
       }
     });

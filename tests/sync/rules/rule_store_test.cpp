@@ -8,6 +8,7 @@
 #include "knowledge/graph/edit_stamp.h"
 #include "knowledge/graph/sync_status.h"
 #include "net/endpoints.h"
+#include "rules/run/moved_folders.h"
 #include "rules/run/stored_rules.h"
 #include "sync/line/counterpart.h"
 #include "sync/line/failures.h"
@@ -85,6 +86,16 @@ TEST_F(RuleStore, AnEditOnASlowClockIsLaterThanWhatItReplacesAndWaitsThoughTheOl
   EXPECT_EQ(pending(), 1);
   mark_as_sent(db, unsent_rules(db, kAnn), kNoon);
   EXPECT_EQ(pending(), 0);
+}
+
+TEST_F(RuleStore, APersonsEditElsewhereWinsOverARuleThatFollowedItsFolder) {
+  SyncRulePayload rule = remote("r");
+  rule.scope_folder_path = "/data/Bills";
+  merge(rule);
+  clock.advance(3h);
+  rules::follow_moved_folder(*db, "/data/Bills", "/data/Papers");
+  EXPECT_EQ(unsent_rules(db, kAnn).rules.at(0).scope_folder_path, "/data/Papers");
+  EXPECT_EQ(merge(remote("r", "2024-05-01T12:30:00Z")), kUpdated);
 }
 
 TEST_F(RuleStore, ARuleOfOneRunIsSentToNobody) {
