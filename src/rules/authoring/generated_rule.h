@@ -1,5 +1,5 @@
-// What a model answers when it is asked for rules, and how that is found in its reply. Models keep to no form
-// for long, so the readers take what can be understood.
+// What a model answers when it is asked for rules, and how that is found in its reply. Only what was asked
+// for is read, and nothing else is skipped.
 #pragma once
 
 #include <optional>
@@ -13,13 +13,20 @@
 
 namespace quorva::rules {
 
+// A name before and after the rename, by which the model shows what it means.
+struct RenameExample {
+  std::string from;
+  std::string to;
+  static const json::Record record;
+};
+
 struct GeneratedRule {
   std::optional<std::string> name;
   std::optional<std::string> description;
   ConditionGroup conditions;
   std::vector<Action> actions;
   std::optional<std::string> trigger_type;  // "on_change" or "manual".
-  std::optional<json::Value> rename_examples;
+  std::vector<RenameExample> rename_examples;
   std::optional<size_t> number;  // Of the rule that this one changes, counted from 1.
   static const json::Record record;
 
@@ -52,13 +59,7 @@ struct AIRuleGenerationResult {
   std::string_view explanation() const;          // `summary`, or else `error`; trimmed, and perhaps empty.
 };
 
-AIRuleGenerationResult parse_rule_generation_result(std::string_view reply);  // Throws json::ReadError.
-
-// A name before and after the rename, by which the model shows what it means.
-struct RenameExample {
-  std::string from;
-  std::string to;
-};
-std::vector<RenameExample> rename_example_pairs(const GeneratedRule& rule);
+// Throws json::ReadError, or kSaysMore where the reply has keys that weren't asked for.
+AIRuleGenerationResult parse_rule_generation_result(std::string_view reply);
 
 }  // namespace quorva::rules

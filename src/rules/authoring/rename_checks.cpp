@@ -20,7 +20,7 @@ constinit const FixedPattern kDigitRun(R"(\d{2,})");
 bool is_idle_rename(const GeneratedRule& rule, const Action& action) {
   if (action_kind(action) != ActionKind::kRename) return false;
   std::vector<std::string> names;
-  for (RenameExample& example : rename_example_pairs(rule)) names.push_back(std::move(example.from));
+  for (const RenameExample& example : rule.rename_examples) names.push_back(example.from);
   return rename_changes_nothing(names, action);
 }
 
@@ -46,7 +46,7 @@ std::vector<Sentence> example_problems(const GeneratedRule& rule, const Action& 
                           find_param_str(rename)
                               ? " find runs on the name WITHOUT its extension."
                               : " To drop, keep or reorder part of the current name, use find/replace."};
-  const std::vector<RenameExample> examples = rename_example_pairs(rule);
+  const std::vector<RenameExample>& examples = rule.rename_examples;
   if (is_idle_rename(rule, rename)) {
     if (examples.empty()) return {{kKeepsAllNames, {{"n", n}, hint}}};
     return {{kKeepsName, {{"n", n}, {"from", examples[0].from}, hint}}};

@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "base/log.h"
+#include "llm/protocol/as_asked.h"
 #include "llm/protocol/errors.h"
 #include "llm/protocol/thoughts.h"
 #include "rules/authoring/draft_checks.h"
@@ -14,7 +15,6 @@
 #include "rules/language/checks.h"
 #include "rules/language/problems.h"
 #include "rules/language/vocabulary.h"
-#include "rules/run/special_folders.h"
 
 // Replies and problems quote the person's words and file names. The log gets only counts.
 
@@ -130,12 +130,6 @@ AIRuleGenerationResult result_of(AIRuleGenerationResult reply, const Draft& draf
   // The model was asked, and means them all. A rule without conditions says so on its page.
   for (GeneratedRule& rule : rules) {
     if (group_matches_every_file(rule.conditions)) rule.conditions = {};
-    for (Action& action : rule.actions) {
-      auto* const params = action.params.get<json::Value::Object>();
-      auto* const folder =
-          params && params->contains("destination") ? params->at("destination").get<std::string>() : nullptr;
-      if (folder) *folder = with_special_folder(*folder);
-    }
   }
   set_rules(reply, rules);
   reply.warnings = draft.problems;
@@ -149,26 +143,15 @@ AIRuleGenerationResult result_of(AIRuleGenerationResult reply, const Draft& draf
   return reply;
 }
 
-// The reply as a text, too. Nobody knows as well what a form of its own means as the model that chose it, so
-// it writes it once more. It may mend only the fault that it was told of, and is told of the next one then.
-std::pair<std::string, AIRuleGenerationResult> ask_for_rules(LLMService& models, LLMRequest request,
+// The reply as a text, too.
+std::pair<std::string, AIRuleGenerationResult> ask_for_rules(LLMService& models, const LLMRequest& request,
                                                              const Run& run) {
-  std::string told;
-  for (int tries = 1;; ++tries) {
-    const std::string text = ask(models, request, run);
-    try {
-      return {text, parse_rule_generation_result(text)};
-    } catch (const Error& strange) {
-      const std::string fault = strange.what();
-      const bool may_ask = tries < 4 && fault != told && text.find('{') != text.npos;
-      if (!may_ask && strange.is(kSaysMore)) throw;
-      if (!may_ask) throw Error(kAnswerUnreadable, {{"details", strange.what()}});
-      request.user_prompt += fmt::format(
-          "\n\nYou have answered so:\n{}\n\nThat isn't the format: {}. Write the same answer once more "
-          "in it, and change no decision.",
-          without_thoughts(text), fault);
-      told = fault;
-    }
+  try {
+    return read_as_asked(
+        request, [&](const LLMRequest& question) { return ask(models, question, run); },
+        [](const std::string& reply) { return std::pair(reply, parse_rule_generation_result(reply)); });
+  } catch (const json::ReadError& error) {
+    throw Error(kAnswerUnreadable, {{"details", error.what()}});
   }
 }
 
