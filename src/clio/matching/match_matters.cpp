@@ -11,8 +11,8 @@
 #include "base/text.h"
 #include "clio/api/failures.h"
 #include "clio/matching/file_content.h"
+#include "llm/protocol/as_asked.h"
 #include "llm/protocol/errors.h"
-#include "llm/protocol/thoughts.h"
 
 namespace quorva::clio {
 
@@ -40,13 +40,6 @@ using Matters = std::vector<ClioMatterBrief>;
 constexpr size_t kBatchSize = 10;
 constexpr size_t kMostHits = 30;  // Of one file.
 constexpr size_t kMostCandidates = 50;
-
-constexpr std::string_view kOnceMore = R"(
-
-You have answered so:
-{}
-
-Write that once more as one JSON object in the form above, with what you have corrected, and change no decision.)";
 
 // What can't be read is a clue less. The person sees every proposal before anything is uploaded.
 template <class Read>
@@ -189,27 +182,15 @@ class Matching {
     return no_matches;
   }
 
-  // Nobody knows as well what a form of its own, or a correction behind it, means as the model itself. But
-  // then a person decides.
-  std::vector<ClioFileMatch> read_answer(const Question& question) {
-    LLMRequest request = matter_matching_request(question);
-    const std::string reply = ask_model(request);
-    MatterReply read = parse_matter_match_reply(question, reply);
-    if (read.is_as_asked) return read.files;
-    request.user_prompt += fmt::format(kOnceMore, without_thoughts(reply));
-    Error why(meaning({kModelUnreadable, {{"words", "it has a form of its own"}}},
-                      "matter_matching response not valid JSON: it has a form of its own"));
+  std::vector<ClioFileMatch> read_answer(const Question& question) const {
     try {
-      MatterReply again = parse_matter_match_reply(question, ask_model(request));
-      if (!again.files.empty()) read = std::move(again);
-    } catch (const Error& error) {  // The first one is read as it is.
-      why = error;
+      return read_as_asked(
+          matter_matching_request(question), [&](const LLMRequest& request) { return ask_model(request); },
+          [&](const std::string& reply) { return parse_matter_match_reply(question, reply); });
+    } catch (const json::ReadError& error) {
+      throw Error(meaning({kModelUnreadable, {{"words", error.what()}}},
+                          fmt::format("matter_matching response not valid JSON: {}", error.what())));
     }
-    if (read.files.empty()) throw Error(why);
-    if (!read.is_understood && !failure_) failure_ = why;
-    for (ClioFileMatch& file : read.files)
-      if (file.default_action == DefaultAction::kUpload) file.default_action = DefaultAction::kNeedsReview;
-    return read.files;
   }
 
   std::string ask_model(const LLMRequest& request) const {

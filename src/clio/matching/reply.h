@@ -1,6 +1,6 @@
 // What the model answers, as proposals for the person. Nothing gets through that was not offered: a matter or
-// a category that the model has made up is dropped. A reply is read in any form, but a file goes to its
-// matter unasked only where nothing in the reply can mean another one, or none.
+// a category that the model has made up is dropped, and of two matters that are nearly as likely none is
+// chosen.
 #pragma once
 
 #include <optional>
@@ -39,13 +39,8 @@ struct ClioFileMatch {
   static const json::Record record;
 };
 
-struct MatterReply {
-  std::vector<ClioFileMatch> files;  // All of the question, in its order. None when there is no answer in it.
-  bool is_as_asked = false;          // What it says of any file, it says in the asked form and nowhere else.
-  bool is_understood = false;        // It has a matter for some file, or says that one has none.
-};
-
-MatterReply parse_matter_match_reply(const Question& question, std::string_view reply);
+// One for each file of the question, in its order. Throws json::ReadError for an answer in another form.
+std::vector<ClioFileMatch> parse_matter_match_reply(const Question& question, std::string_view reply);
 
 }  // namespace quorva::clio
 
