@@ -20,8 +20,8 @@ namespace {
 using Texts = std::vector<std::string>;
 
 // No extension and no type has any of these. People also write "pdf; docx" and "pdf or docx", where the "or"
-// may stay: hardly a file ends so. Or "{pdf,docx}".
-const FixedPattern kBetweenKinds(R"((?:\*?\.?\{|[\s,;|、，；()}"'])+)");
+// may stay: hardly a file ends so.
+const FixedPattern kBetweenKinds(R"([\s,;|、，；(){}\[\]"']+)");
 const FixedPattern kBetweenNumbers(R"((?<!\d),|,(?!\d))");  // Not the first one in "1,5 KB, 2 KB".
 const FixedPattern kBetweenOthers(",");
 const FixedPattern kEndings(R"(^\s*\*\.\w+(?:\s*,\s*\*\.\w+)+\s*$)");  // "*.pdf, *.docx"
@@ -82,35 +82,12 @@ Texts split_at_commas(const Field& field, const std::string& text) {
   return parts;
 }
 
-// "*.{pdf,docx}" is meant as "*.pdf" and "*.docx".
-Texts in_braces(const std::string& text) {
-  const size_t begin = text.find('{'), end = text.find('}', begin);
-  if (end == text.npos) return {};
-  Texts all;
-  for (const std::string_view part : split(std::string_view(text).substr(begin + 1, end - begin - 1), ','))
-    all.push_back(text.substr(0, begin).append(trim(part)).append(text, end + 1));
-  return all;
-}
-
-// Models also write a list as the text of one.
-std::optional<json::Value> list_in(const std::string& text) {
-  if (!trim(text).starts_with('[')) return std::nullopt;
-  auto list = json::parse_if_json(text);
-  const auto* items = list ? list->get<json::Value::Array>() : nullptr;
-  const bool has_texts = items && !items->empty() && std::ranges::all_of(*items, [](const json::Value& item) {
-                           return item.get<std::string>() != nullptr;
-                         });
-  return has_texts ? std::move(list) : std::nullopt;  // "[2024]" is a part of names.
-}
-
 // An item of a list is one value, also with a comma: "1,2 MB", "Clients, old". But no kind of files has any.
 void add_texts(const Field& field, Comparator comparator, const json::Value& written, Texts& texts,
                bool is_item = false) {
   if (const auto* list = written.get<json::Value::Array>()) {
     for (const json::Value& item : *list) add_texts(field, comparator, item, texts, true);
   } else if (const auto text = json_scalar_to_string(written)) {
-    if (const auto items = comparator == Comparator::kRegex ? std::nullopt : list_in(*text))
-      return add_texts(field, comparator, *items, texts);
     const bool is_name = is_one_of(field.fact, {Fact::kName, Fact::kStem});
     const bool is_list = (is_item ? is_kind(field) : is_parted_by_commas(field, comparator)) ||
                          (is_name && comparator == Comparator::kWildcard && kEndings->find(*text));
@@ -118,8 +95,6 @@ void add_texts(const Field& field, Comparator comparator, const json::Value& wri
     // "Clients, old" may be one folder, and "Smith, Ann.pdf" one file.
     if (parts.size() > 1 && (is_name || field.fact == Fact::kFolder)) texts.push_back(*text);
     std::ranges::move(parts, std::back_inserter(texts));
-    if (!is_name || comparator != Comparator::kWildcard) return;
-    if (Texts all = in_braces(*text); all.size() > 1) std::ranges::move(all, std::back_inserter(texts));
   } else if (!written.is_null()) {
     throw Error(kNoValue, {{"field", field_in_words(field.name())}});
   }
@@ -175,11 +150,7 @@ std::string folder_in_files(std::string_view text) {
 }
 
 std::string in_files(const Field& field, Comparator comparator, const std::string& written) {
-  const bool is_name = is_one_of(field.fact, {Fact::kName, Fact::kStem});
-  if (comparator == Comparator::kRegex) {
-    const size_t end = written.rfind('/');  // No name has one, but "/^img/i" is how scripts write a pattern.
-    return is_name && written.starts_with('/') && end > 0 ? written.substr(1, end - 1) : written;
-  }
+  if (comparator == Comparator::kRegex) return written;
   const std::string text(trim(written));
   const bool is_part = looks_for_part(comparator);
   if (is_one_of(field.part, {DatePart::kYear, DatePart::kMonth, DatePart::kDay}))
@@ -195,7 +166,8 @@ std::string in_files(const Field& field, Comparator comparator, const std::strin
   if (field.fact == Fact::kExtension) return extension_in_files(text, comparator);
   if (field.fact == Fact::kType && is_equality(comparator)) return type_in_files(text);
   if (field.fact == Fact::kVideoOrientation && is_equality(comparator)) return orientation_in_files(text);
-  if (is_name && text.find('/') != text.npos) throw Error(kNoFileName, {{"value", text}});
+  if (is_one_of(field.fact, {Fact::kName, Fact::kStem}) && text.find('/') != text.npos)
+    throw Error(kNoFileName, {{"value", text}});
   return written;
 }
 

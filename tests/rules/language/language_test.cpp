@@ -140,15 +140,10 @@ TEST(Conditions, MeanWhatPeopleAndModelsWrite) {
                             {"ext", "in", R"("pdf oder zip")", false},
                             {"ext", "in", R"("{zip,gz}")", true},
                             {"ext", "not_in", R"("'zip', 'gz'")", false},
-                            {"ext", "is_not", R"("*.{zip,gz}")", false},
-                            {"ext", "is_not", R"("[\".zip\", \".gz\"]")", false},
-                            {"name", "not_contains", R"("[\"bill\", \"invoice\"]")", false},
                             {"name", "contains", R"("[7]")", false},
                             {"name", "matches_wildcard", R"("*.pdf, *.gz")", true},
                             {"name", "matches_wildcard", R"("x, *")", false},
-                            {"name", "matches_wildcard", R"("*.{pdf, gz}")", true},
                             {"name", "matches_wildcard", R"("*{7}*")", false},
-                            {"name", "regex", R"("/^invoice \\d/i")", true},
                             {"ext", "exists", "null", true},
                             {"mime", "is", R"("application")", true},
                             {"mime", "is", R"("gz")", true},
@@ -187,7 +182,7 @@ TEST(Conditions, TakeACommaBetweenTwoDigitsAsPartOfANumber) {
   tiny.size = 1;
   scan.size = 2'600'000;
   for (const char* bounds : {R"(["1,2 MB", "3,4 MB"])", R"({"min": "1,2 MB", "max": "3,4 MB"})",
-                             R"("[\"1,2 MB\", \"3,4 MB\"]")", R"("1,2 MB, 3,4 MB")", R"("1,2 MB,3,4 MB")"}) {
+                             R"("1,2 MB, 3,4 MB")", R"("1,2 MB,3,4 MB")"}) {
     expect_cases(scan, {{"size", "between", bounds, true}});
     expect_cases(tiny, {{"size", "between", bounds, false}});
   }
