@@ -85,6 +85,41 @@ test("further rules of one request are shown before they are saved with the firs
   ]);
 });
 
+test("a new rule that only tags comes before the others, and leaves them the files", async () => {
+  const tags = { actionType: "TAG", params: { tags: ["tax"] }, continueOnError: false, orderIndex: 0 };
+  const saved: Rule[] = [];
+  startCore({
+    ...spaceCommands([]),
+    get_setting: () => null,
+    generate_rule_from_prompt: () => ({
+      success: true,
+      rules: [[tags], [tags], undefined].map((actions) =>
+        storedRule({ id: null, ...(actions && { actions }) }),
+      ),
+    }),
+    create_rule: ({ rule }: { rule: Rule }) => ({
+      rule: { ...rule, id: `${saved.push(rule)}` },
+      warnings: [],
+    }),
+  });
+  navigate("/automations/create?prompt=Tag%20and%20move");
+  render(EditorPage);
+  await press("Generate Rule");
+  const stops = await screen.findByRole("switch", { name: /^Stop processing other rules/ });
+  expect(stops.getAttribute("aria-checked")).toBe("false");
+  await fireEvent.change(screen.getByRole("combobox", { name: "Action type" }), {
+    target: { value: "MOVE" },
+  });
+  await fireEvent.input(screen.getByLabelText("Destination folder"), { target: { value: "Bills" } });
+  await press("Save Rule");
+  await screen.findByText("3 rules saved");
+  expect(saved.map(({ priority, stopOnMatch }) => [priority, stopOnMatch])).toEqual([
+    [100, true],
+    [50, false],
+    [100, true],
+  ]);
+});
+
 test("all rules of one request are tried, saved and run, and a refinement keeps those that it isn't about", async () => {
   const rule = (name: string, extension: string) => ({
     name,

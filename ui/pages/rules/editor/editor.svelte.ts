@@ -17,6 +17,7 @@ import {
   draftOf,
   isForNamedFiles,
   newDraft,
+  orderOf,
   ruleOf,
   type Companion,
   type Draft,
@@ -58,6 +59,7 @@ export class Editor {
   #folderOfTags = "";
   #unedited = { draft: newDraft(), prompt: "", companions: "[]" };
   #isCancelled = false;
+  #isOnlyTagging = false;
   #dropped: string[] = []; // Stored rules that a refinement has left out.
   #isToldSo = false; // That a rule which is to run by itself has no folder for that.
 
@@ -146,6 +148,13 @@ export class Editor {
       this.stage = "editor";
       this.#showRemarks(reply);
     });
+  }
+
+  // The place of a new rule among the others follows from what it does, also when that changes.
+  place(isOnlyTagging: boolean) {
+    if (this.draft.id || isOnlyTagging === this.#isOnlyTagging) return;
+    this.#isOnlyTagging = isOnlyTagging;
+    Object.assign(this.draft, orderOf(isOnlyTagging));
   }
 
   cancel() {

@@ -53,7 +53,14 @@ const kUnedited = {
   isTemplate: false,
   schemaVersion: 1,
 };
+// Files that are only tagged are still there for the other rules. Those would keep them from a later one.
+const kBeforeOthers = { priority: 50, stopOnMatch: false };
+const kAmongOthers = { priority: 100, stopOnMatch: true };
 const kNoTimes = { createdAt: null, updatedAt: null, lastExecutedAt: null }; // The core sets them.
+
+export const onlyTags = (actions: readonly { actionType: string }[]) =>
+  actions.length > 0 && actions.every(({ actionType }) => actionType === "TAG");
+export const orderOf = (isOnlyTagging: boolean) => (isOnlyTagging ? kBeforeOthers : kAmongOthers);
 
 export function newDraft(): Draft {
   return {
@@ -61,8 +68,7 @@ export function newDraft(): Draft {
     name: "",
     description: "",
     enabled: true,
-    priority: 100,
-    stopOnMatch: true,
+    ...kAmongOthers,
     scopeFolderPath: null,
     triggerType: "manual",
     conditions: { operator: "ALL", conditions: [], children: [] },
@@ -135,7 +141,7 @@ export function ruleOf(draft: Draft, untitled: string): Rule {
   };
 }
 
-// A further rule of the same request. It shares the settings of the first.
+// A further rule of the same request. It shares the settings of the first, unless only one of them moves files.
 export interface Companion extends GeneratedRule {
   id?: string | null; // Once it is stored.
 }
@@ -145,6 +151,7 @@ export function companionOf(draft: Draft, companion: Companion): Draft {
   return {
     ...draft,
     ...kUnedited,
+    ...(onlyTags(actions) !== onlyTags(draft.actions) && orderOf(onlyTags(actions))),
     id,
     name: name ?? "",
     description: description ?? "",
