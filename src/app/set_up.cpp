@@ -364,6 +364,7 @@ void SetUp::prepare_models() {
   app_.models_ = std::make_unique<LLMService>(*app_.tokens_);
   use_stored_settings(*app_.models_, app_.database_);
   app_.models_->language = [&db = *app_.database_] { return content_language(db); };
+  app_.models_->pages = [&db = *app_.database_] { return language_of_pages(db); };
   app_.commands_.manage(*app_.models_);
   app_.in_background("model-catalog",
                      [&app = app_](const Run& run) { refresh_model_catalog(*app.database_, run); });

@@ -9,7 +9,7 @@
 
 #include "assistant/chat_turns.h"
 #include "db/chat_store.h"
-#include "db/settings.h"
+#include "llm/language.h"
 
 namespace quorva {
 namespace {
@@ -76,10 +76,6 @@ void add_conversation_commands(CommandTable& table) {
                 or_tell(kConversationNotDeleted,
                         [&] { delete_chat_conversation_rows(db, tokens.account(), id); });
               });
-}
-
-std::string language_of_pages(const Connection& db) {
-  return read_setting_if_readable(db, "ui_locale").value_or("");
 }
 
 void add_turn_commands(CommandTable& table) {

@@ -5,12 +5,35 @@
 
 #include "db/settings.h"
 #include "os/system_language.h"
+#include "texts/language.h"
 
 namespace quorva {
+namespace {
+
+constexpr std::pair<std::string_view, std::string_view> kControls[] = {
+    {"\"Set aside duplicates\"", "uiux.sort.duplicatesLabel"},
+    {"\"Analyze contents\"", "sort.analyze.start"},
+};
+
+}  // namespace
 
 std::string content_language(const Connection& db) {
   const std::string chosen = read_setting_if_readable(db, "content_language").value_or("");
   return english_name_of(chosen.empty() ? preferred_system_language() : chosen);
+}
+
+std::string language_of_pages(const Connection& db) {
+  return read_setting_if_readable(db, "ui_locale").value_or("");
+}
+
+std::string with_controls_of_pages(std::string question, std::string_view language_of_pages) {
+  const Language* language = Language::closest_to(language_of_pages);
+  for (const auto& [english, key] : kControls) {
+    const std::string* name = language ? language->find(key) : nullptr;  // English has none.
+    for (size_t at = question.find(english); name && at != question.npos; at = question.find(english, at))
+      question.replace(at, english.size(), '"' + *name + '"');
+  }
+  return question;
 }
 
 std::string english_name_of(std::string_view language_tag) {

@@ -6,6 +6,7 @@
 #include <chrono>
 
 #include "base/log.h"
+#include "llm/language.h"
 #include "llm/protocol/usage.h"
 #include "net/endpoints.h"
 
@@ -78,6 +79,8 @@ std::string LLMService::language_line() const {
 
 LLMRequest LLMService::in_their_language(LLMRequest request) const {
   if (request.is_for_people) request.system_prompt += language_line();
+  for (std::string* prompt : {&request.system_prompt, &request.user_prompt})
+    if (pages) *prompt = with_controls_of_pages(std::move(*prompt), pages());
   return request;
 }
 

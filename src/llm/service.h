@@ -56,7 +56,8 @@ class LLMService {
   // The English name of the language for `is_for_people`. Set before the first question; without it they are
   // answered in English.
   std::function<std::string()> language;
-  std::string language_line() const;  // What ends such a prompt: nothing for English.
+  std::function<std::string()> pages;  // Their language, see with_controls_of_pages().
+  std::string language_line() const;   // What ends such a prompt: nothing for English.
 
   std::string model_for(TaskType task) const;  // Of the present choice; empty when the service chooses it.
 

@@ -27,5 +27,12 @@ TEST(ContentLanguageTest, IsThePersonsChoiceOrThatOfTheSystem) {
   }
 }
 
+TEST(ContentLanguageTest, QuestionsNameControlsAsThePagesDo) {
+  const std::string question = R"(Point to "Set aside duplicates", or to "Analyze contents".)";
+  EXPECT_EQ(with_controls_of_pages(question, "de"),
+            R"(Point to "Duplikate beiseitelegen", or to "Inhalte analysieren".)");
+  for (const char* language : {"en", ""}) EXPECT_EQ(with_controls_of_pages(question, language), question);
+}
+
 }  // namespace
 }  // namespace quorva

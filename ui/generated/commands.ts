@@ -1356,7 +1356,7 @@ export type SentGeneratedRule = {
   conditions?: SentConditionGroup;
   actions?: SentAction[];
   trigger_type?: string | null;
-  rename_examples?: Json | null;
+  rename_examples?: RenameExample[];
   number?: number | null;
 };
 
@@ -1787,6 +1787,11 @@ export type RelayStatus = {
   opted_in: boolean;
   enrolled: boolean;
   device_name: string | null;
+};
+
+export type RenameExample = {
+  from: string;
+  to: string;
 };
 
 export type RenameRequest = {
@@ -3147,7 +3152,7 @@ export const phrases = {
   "revert.makes_folder": "The folder {folder} will be created.",
   "revert.other_contents": "This is not the file Quorva last put here: its contents have changed since, so it may have been edited or replaced. Quorva will not move it. Move it by hand if it is the file you want.",
   "revert.other_size": "This is not the file Quorva last put here: it was {before} bytes then and is {now} bytes now, so it may have been edited or replaced. Quorva will not move it. Move it by hand if it is the file you want.",
-  // Fixed: "claims to match duplicates but its conditions match EVERY file, so it would move the user's entire folder. Rules cannot detect duplicates by content; either match copy-suffixed names only (file.stem regex \" \\(\\d+\\)$|( copy( \\d+)?)$\") and say so in the summary, or respond with {\"success\": false} explaining that rules cannot detect duplicates and pointing the user to the Set aside duplicates option in the Sort options, which finds exact copies and moves the extras into a _Duplicates folder without deleting anything."
+  // Fixed: "claims to match duplicates but its conditions match EVERY file, so it would move the user's entire folder. Rules cannot detect duplicates by content; either match copy-suffixed names only (file.stem regex \" \\(\\d+\\)$|( copy( \\d+)?)$\") and say so in the summary, or respond with {\"success\": false} explaining that rules cannot detect duplicates and pointing the user to the \"Set aside duplicates\" option in the Sort options, which finds exact copies and moves the extras into a _Duplicates folder without deleting anything."
   "rule_draft.claims_duplicates": "It is meant for duplicates, but applies to every file, since rules can’t recognize duplicates. To set duplicates aside, turn that on when you sort.",
   // Fixed: "its ALL conditions need {field} to match both \"{one}\" and \"{other}\", which no file can, so the rule matches nothing. When either value will do, put those conditions in a nested ANY group under \"children\"."
   "rule_draft.contradiction": "It matches no file: {field} would have to be both “{one}” and “{other}”.",

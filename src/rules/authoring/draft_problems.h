@@ -14,12 +14,13 @@ inline constexpr Phrase kClaimsDuplicates{
     "rule_draft.claims_duplicates",
     "It is meant for duplicates, but applies to every file, since rules can’t recognize duplicates. To set "
     "duplicates aside, turn that on when you sort.",
-    Fixed("claims to match duplicates but its conditions match EVERY file, so it would move the user's "
-          "entire folder. Rules cannot detect duplicates by content; either match copy-suffixed names only "
-          "(file.stem regex \" \\(\\d+\\)$|( copy( \\d+)?)$\") and say so in the summary, or respond with "
-          "{\"success\": false} explaining that rules cannot detect duplicates and pointing the user to the "
-          "Set aside duplicates option in the Sort options, which finds exact copies and moves the extras "
-          "into a _Duplicates folder without deleting anything.")};
+    Fixed(
+        "claims to match duplicates but its conditions match EVERY file, so it would move the user's "
+        "entire folder. Rules cannot detect duplicates by content; either match copy-suffixed names only "
+        "(file.stem regex \" \\(\\d+\\)$|( copy( \\d+)?)$\") and say so in the summary, or respond with "
+        "{\"success\": false} explaining that rules cannot detect duplicates and pointing the user to the "
+        "\"Set aside duplicates\" option in the Sort options, which finds exact copies and moves the extras "
+        "into a _Duplicates folder without deleting anything.")};
 inline constexpr Phrase kDraftTakesEveryFile{
     "rule_draft.takes_every_file", "Its conditions match every file in the folder.",
     Fixed("its conditions match EVERY file (a rule with no conditions matches everything), so it would move "
