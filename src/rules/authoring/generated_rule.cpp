@@ -33,8 +33,11 @@ void collect_unknown_keys(const Value& value, const json::Type& type, std::vecto
   if (type.kind == json::Kind::kOptional) return collect_unknown_keys(value, *type.element, unknown);
   if (const auto* list = value.get<Value::Array>(); list && type.kind == json::Kind::kList)
     for (const Value& element : *list) collect_unknown_keys(element, *type.element, unknown);
+  if (type.kind != json::Kind::kRecord) return;
+  if (value.get<Value::Array>())
+    throw json::ReadError(fmt::format("it has a list in the place of one {}", type.record->name()));
   const auto* members = value.get<Value::Object>();
-  if (!members || type.kind != json::Kind::kRecord) return;
+  if (!members) return;
   for (const auto& [key, member] : *members)
     if (!json::reads(*type.record, key)) unknown.push_back(key);
   for (const json::Field& field : type.record->fields())
@@ -120,10 +123,9 @@ AIRuleGenerationResult parse_rule_generation_result(std::string_view reply) {
   if (answer.get<Value::Array>()) answer = Value::Object{{"rules", answer}};
   if (answer.find("actions")) answer = Value::Object{{"rule", answer}};
   answer = fitted(std::move(answer), json::type_of<AIRuleGenerationResult>);
-  const auto result = json::from_json<AIRuleGenerationResult>(answer);
-
   std::vector<std::string> unknown;
   collect_unknown_keys(answer, json::type_of<AIRuleGenerationResult>, unknown);
+  const auto result = json::from_json<AIRuleGenerationResult>(answer);
   for (const GeneratedRule& rule : result.all_rules()) collect_unknown_params(rule, unknown);
   // A rule that has lost its "unless" takes files that the person keeps out.
   if (!unknown.empty()) throw Error(kSaysMore, {{"part", fmt::to_string(fmt::join(unknown, ", "))}});

@@ -104,6 +104,9 @@ TEST(GeneratedRules, NeverLoseWhatWasNotAskedForWhereverItStands) {
   }
   const std::string twice = reply(kPdfs, kMove, R"("Conditions": {"conditions": []})");
   EXPECT_THROW(parse_rule_generation_result(twice), json::ReadError);
+  const std::string bare = fmt::format(R"({{"conditions": {}, "actions": [{}]}})", kPdfs, kMove);
+  EXPECT_THAT([&] { parse_rule_generation_result(bare); },
+              ThrowsMessage<Error>(HasSubstr("a list in the place of one ConditionGroup")));
 }
 
 TEST(GeneratedRules, SeveralDestinationsBecomeSeveralRulesOrAreRefused) {
