@@ -27,7 +27,8 @@
 // What it says, in the form of its role, whole or streamed as the request asks:
 //   text      "Hello there", or a list with the pieces of a stream: ["Hel", "lo"]
 //   plan      of a sort, [{ "file": "rent.pdf", "folder": "Home" }], or a text of JSON, said as models
-//   bent      bend them: "in a fence", or another way of ../cases/bent_replies.mjs
+//   bent      bend them: "in a fence", or another way of ../cases/bent_replies.mjs. Shown such an answer of its own,
+//             a model writes the plan once more as it was asked to
 //   thinking  Ollama's separate thoughts
 //   calls     [{ "name": "list_folder", "arguments": { "path": "~" } }]: calls of tools
 //   stop      why the model stopped, in the words of its role: "length", "max_tokens"
@@ -225,6 +226,7 @@ function findRefusal({ role, json: { messages = [], tools = [] } }) {
 // --- The script ---
 
 let script = [];
+let bentPlans = new Map(); // By what was said.
 const scripts = new EventEmitter().setMaxListeners(0);
 
 function readScript(text) {
@@ -239,6 +241,8 @@ function readScript(text) {
 }
 
 function chooseReply(request) {
+  const own = [...bentPlans.keys()].find((said) => request.text.includes(said));
+  if (own) return { text: bend("as asked for", bentPlans.get(own)) };
   const fitting = script.filter(
     ({ role = request.role, path = request.path, contains = "" }) =>
       role === request.role && path === request.path && request.text.includes(contains),
@@ -251,7 +255,10 @@ function chooseReply(request) {
   chosen.used = true;
   const computed = chosen.compute?.(request) ?? {};
   const said = { ...chosen, ...(typeof computed === "string" ? { text: computed } : computed) };
-  return said.bent ? { ...said, text: bend(said.bent, said.plan ?? said.text) } : said;
+  if (!said.bent) return said;
+  const text = bend(said.bent, said.plan ?? said.text);
+  if (said.plan) bentPlans.set(text, said.plan);
+  return { ...said, text };
 }
 
 function composeAnswer(request, reply) {
@@ -372,6 +379,7 @@ createInterface(process.stdin)
   .on("line", (text) => {
     try {
       script = readScript(text);
+      bentPlans = new Map();
       scripts.emit("read");
       console.log("ready");
     } catch (error) {
