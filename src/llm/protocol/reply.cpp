@@ -289,7 +289,10 @@ json::Value fitted(json::Value value, const json::Value& schema) {
 
 bool says_nothing(std::string_view text) {
   const auto is_meant = [&](const char* word) { return equal_but_ascii_case(trim(text), word); };
-  return count_characters(text, is_letter_or_digit) == 0 || is_meant("none") || is_meant("null") ||
+  const auto says_something = [](UChar32 character) {  // An emoji does, too.
+    return is_letter_or_digit(character) || (character >= 0 && u_charType(character) == U_OTHER_SYMBOL);
+  };
+  return count_characters(text, says_something) == 0 || is_meant("none") || is_meant("null") ||
          is_meant("n/a");
 }
 
