@@ -1,7 +1,6 @@
 // Plans with many files.
 #include <benchmark/benchmark.h>
 #include <fmt/format.h>
-#include <fmt/ranges.h>
 #include <malloc.h>
 #include <sys/resource.h>
 #include <sys/wait.h>
@@ -207,14 +206,11 @@ struct BentPlan {
       plan.push_back({file, n % 20 ? fmt::format("Topic {}/Part {}", n % 10, n % 100) : ""});
     }
     for (BentReply& reply : bent_replies(plan)) replies[reply.kind] = std::move(reply.text);
-    for (MixedReply& reply : mixed_replies(1, 60, plan))
-      replies[fmt::format("{}", fmt::join(reply.ways, ", "))] = std::move(reply.text);
   }
 
   std::chrono::microseconds read(const std::string& form) const {
-    FileRefIndex index(files);
     const auto start = FilesToPlan::processor_time();
-    read_plan_reply(replies.at(form), index);
+    read_plan_reply(replies.at(form), files, "");
     return FilesToPlan::processor_time() - start;
   }
 

@@ -24,12 +24,8 @@ export async function signIn() {
 }
 
 // Answers why each file stays that does, by its path, and whether the plan was streamed.
-export async function sortFolder(
-  folder: string,
-  isCloud: boolean,
-  allowed: string[] | undefined,
-  prompt = "Put everything where I would look for it",
-) {
+export async function sortFolder(folder: string, isCloud: boolean, allowed: string[] | undefined) {
+  const prompt = "Put everything where I would look for it";
   const constraint: FolderConstraint | undefined = allowed && {
     allowed_folders: allowed,
     unmatched_fallback: "Other",

@@ -1,7 +1,6 @@
 // How many files a sort puts where the language model meant them, when it bends its replies as real models do. The
 // folders of bench/everyday/ are planned in each of three ways, with and without a list of folders, reviewed by the
-// page's own code and applied. What counts is where the files lie on the disk. Mixtures of ways are played from seeds:
-// SEED=7 RUNS=1 repeats one.
+// page's own code and applied. What counts is where the files lie on the disk.
 import { spawn } from "node:child_process";
 import { once } from "node:events";
 import {
@@ -21,8 +20,6 @@ import { svelte } from "@sveltejs/vite-plugin-svelte";
 import { Window } from "happy-dom";
 import { runnerImport } from "vite";
 import { bentReplies } from "../tests/cases/bent_replies.mjs";
-import { waysOfReply } from "../tests/cases/mixed_replies.mjs";
-import { wishOf } from "../tests/cases/own_forms.mjs";
 import { startCore } from "./core.mjs";
 
 const kLeastArrived = 0.97;
@@ -30,10 +27,7 @@ const kMostElsewhere = 0.005;
 const kFallback = "Other";
 const kStraight = bentReplies[0].kind;
 const kForgetful = "without every fifth file";
-const kFirstSeed = Number(process.env.SEED ?? 1);
-const kSeeds = Array.from({ length: Number(process.env.RUNS ?? 60) }, (_, n) => kFirstSeed + n);
-const kMixtures = kSeeds.map((seed) => `mixed ${seed}`);
-const kKinds = [...bentReplies.map(({ kind }) => kind), kForgetful, ...kMixtures];
+const kKinds = [...bentReplies.map(({ kind }) => kind), kForgetful];
 
 const scratch = mkdtempSync("/tmp/quorva-replies-");
 
@@ -131,7 +125,7 @@ function placesIn(folder) {
 
 const folderOf = (path) => (path.includes("/") ? dirname(path) : "");
 
-function judge(folder, files, reasons, tell, heading) {
+function judge(folder, files, reasons, tell) {
   const counts = { files: files.length, arrived: 0, elsewhere: 0, stayed: 0, unexplained: 0 };
   const places = placesIn(folder);
   for (const { file, folder: meant } of files) {
@@ -140,9 +134,7 @@ function judge(folder, files, reasons, tell, heading) {
     const [is, was] = [folderOf(place), folderOf(file)];
     // A new folder may be written as the model wrote it.
     const isThere =
-      is === meant ||
-      is === `${heading}/${meant}` ||
-      (is.toLowerCase() === meant.toLowerCase() && !existsSync(`${folder}/${meant}`));
+      is === meant || (is.toLowerCase() === meant.toLowerCase() && !existsSync(`${folder}/${meant}`));
     const reason = reasons.get(`${folder}/${file}`);
     if (isThere) ++counts.arrived;
     else if (is !== was) ++counts.elsewhere;
@@ -174,10 +166,7 @@ try {
   const page = await openPage(core);
   await page.signIn();
   const total = {};
-  const mixed = {};
-  const byWay = {};
   const isFailed = [];
-  const ownForms = {};
   for (const kind of kKinds.filter((kind) => !chosen || kind === chosen)) {
     const sum = {};
     for (const { way, settings, folders } of ways) {
@@ -200,42 +189,16 @@ try {
         }
       }
     }
-    const mixture = waysOfReply(kind);
-    if (!mixture || chosen || sum.arrived < sum.files) show(kind, sum);
-    if (mixture) add(mixed, sum);
-    for (const way of mixture ?? []) add((byWay[way] ??= {}), sum);
+    show(kind, sum);
     add(total, sum);
     if (kind === kStraight && sum.stayed + sum.unexplained) isFailed.push("A straight answer loses files");
   }
-  // Models that never write as asked, and say more than was asked for. What isn't clear may stay.
-  for (const seed of kSeeds) {
-    const kind = `own form ${seed}`;
-    const { wish, words, files } = wishOf(seed);
-    if (chosen && !kind.startsWith(chosen)) continue; // "own form" plays them all.
-    await play(files, kind);
-    for (const { way, settings } of ways) {
-      await core.call("save_llm_settings", { request: settings });
-      const folder = makeFolder(files);
-      const isStreamed = way === "streamed";
-      const reasons = await page
-        .sortFolder(folder, isStreamed, undefined, wish)
-        .then((sorted) => sorted.reasons)
-        .catch(({ message }) => new Map(files.map(({ file }) => [`${folder}/${file}`, message])));
-      const tell = (text) => text.includes(": in ") && console.log(`  ${kind}, ${way}: ${text}`);
-      add(ownForms, judge(folder, files, reasons, tell, words.all));
-      rmSync(folder, { recursive: true });
-    }
-  }
-  for (const [way, sum] of Object.entries(byWay).sort()) show(`  ${way}`, sum);
-  if (mixed.files) show("mixtures", mixed);
   show("all", total);
-  show("in forms of their own", ownForms);
   console.log(
     `Limits: at least ${percent(kLeastArrived, 1)} arrived, at most ${percent(kMostElsewhere, 1)} elsewhere`,
   );
   if (total.arrived < kLeastArrived * total.files) isFailed.push("Too few files arrive");
-  for (const { elsewhere, files } of [total, ownForms])
-    if (elsewhere > kMostElsewhere * files) isFailed.push("Too many files land elsewhere");
+  if (total.elsewhere > kMostElsewhere * total.files) isFailed.push("Too many files land elsewhere");
   if (total.unexplained) isFailed.push("Files stay without a reason");
   for (const failure of new Set(isFailed)) console.log(failure);
   if (isFailed.length) process.exitCode = 1;

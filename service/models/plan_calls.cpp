@@ -12,7 +12,6 @@
 #include "llm/protocol/thoughts.h"
 #include "service/models/calls.h"
 #include "sort/plan/input_files.h"
-#include "sort/plan/plan_reply.h"
 #include "sort/planners/plan_prompts.h"
 #include "sort/preview/folder_constraint.h"
 #include "sort/preview/settled_plan.h"
@@ -122,9 +121,9 @@ void ask_for_the_rest(SettledPlan& plan, Models& models, const SortToPlan& sort,
   const PromptBatch batch{
       .files = rest.files, .folders = rest.folders ? &*rest.folders : nullptr, .existing_folders = &folders};
   const uint32_t longest = longest_plan(rest.files.size(), rest.rename);
+  const auto ask = [&](const LLMRequest& question) { return models.generate(question, run).content; };
   try {
-    SettledPlan more =
-        settle_answer(models.generate(sort_batch_request(rest, batch, longest), run).content, rest);
+    SettledPlan more = settle_answer(ask(sort_batch_request(rest, batch, longest)), rest, ask);
     std::ranges::move(more.rows, std::back_inserter(plan.rows));
     std::ranges::move(more.left_in_place, std::back_inserter(plan.left_in_place));
     plan.unanswered = std::move(more.unanswered);
@@ -162,7 +161,9 @@ Reply stream_plan(Models& models, const Request& request, const EventStream& eve
     // A program that goes on with the pieces that were sent hangs up here. Older programs wait for the whole
     // plan.
     events.send(json::to_json_string(Value::Object{{"written", true}}));
-    SettledPlan plan = settle_answer(answer, sort);
+    SettledPlan plan = settle_answer(answer, sort, [&](const LLMRequest& question) {
+      return models.generate(question, events.run).content;
+    });
     ask_for_the_rest(plan, models, sort, events.run);
     const SortingResult result = result_of(std::move(plan), sort.files);
     events.send(json::to_json_string(Value::Object{{"done", true}, {"result", json::to_json_value(result)}}));

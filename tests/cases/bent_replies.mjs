@@ -1,13 +1,11 @@
-// The ways in which real models bend the reply that they were asked for. Each still says plainly which file goes into
-// which folder. The model server plays them, and the tests of the core read them all:
+// The ways in which real models bend the reply that they were asked for, and forms of their own, about which they are
+// asked once more. The model server plays them, and the tests of the core read the bent ones:
 //
 //   echo '[{"file": "rent.pdf", "folder": "Home"}]' | node tests/cases/bent_replies.mjs
 //
 // A plan is a list of { file, folder }, each file as the question named it.
 import { readFileSync } from "node:fs";
 import { pathToFileURL } from "node:url";
-import { mixReply } from "./mixed_replies.mjs";
-import { inOwnForm } from "./own_forms.mjs";
 
 const rowsOf = (plan, fileKey = "file", folderKey = "targetFolder") =>
   plan.map(({ file, folder }) => ({ [fileKey]: file, [folderKey]: folder, reason: "It fits." }));
@@ -50,7 +48,6 @@ export const bentReplies = [
     },
   },
   form("with fileId", (plan) => ({ sortingPlan: rowsOf(plan, "fileId") })),
-  form("with name and folder", (plan) => ({ plan: rowsOf(plan, "name", "folder") })),
   form("as a bare list", (plan) => rowsOf(plan)),
   {
     kind: "as one object a line",
@@ -60,13 +57,6 @@ export const bentReplies = [
         .join(""),
   },
   form("wrapped up", (plan) => ({ result: { sortingPlan: rowsOf(plan) } })),
-  form("as lists of files under folders", filesByFolder),
-  form("as folders with their files", (plan) => ({
-    sortingPlan: Object.entries(filesByFolder(plan)).map(([folder, files]) => ({ folder, files })),
-  })),
-  form("as folders under files", (plan) =>
-    Object.fromEntries(plan.map(({ file, folder }) => [file, folder])),
-  ),
   text("with a comma too many", (json) => json.replace(/(["}])\]/, "$1,]")),
   text("with a line break in a text", (json) => json.replace("It fits.", "It\nfits.")),
   text("without its end", (json) => json.slice(0, -2)),
@@ -86,15 +76,39 @@ export const bentReplies = [
   folders("with YEAR in place of the year", (folder) => folder.replace(/\b\d{4}$/, "YEAR")),
 ];
 
-// A plan, or the text of other JSON where that can be bent alike. "mixed 7" and "own form 7" are the replies of that
-// seed.
+const parentOf = (folder) => folder.split("/")[0];
+
+const ownForms = [
+  form("with name and folder", (plan) => ({ plan: rowsOf(plan, "name", "folder") })),
+  form("as lists of files under folders", filesByFolder),
+  form("as folders with their files", (plan) => ({
+    sortingPlan: Object.entries(filesByFolder(plan)).map(([folder, files]) => ({ folder, files })),
+  })),
+  form("as folders under files", (plan) =>
+    Object.fromEntries(plan.map(({ file, folder }) => [file, folder])),
+  ),
+  form("as a table", (plan) => ({
+    columns: ["file", "goes to"],
+    rows: plan.map(({ file, folder }) => [file, folder]),
+  })),
+  form("as arrows", (plan) => plan.map(({ file, folder }) => `${file} -> ${folder}`)),
+  form("as levels", (plan) =>
+    plan.map(({ file, folder }) => ({ file, area: parentOf(folder), part: folder.split("/")[1] })),
+  ),
+  form("as a tree", (plan) => ({
+    name: "/",
+    children: Object.entries(filesByFolder(plan)).map(([name, files]) => ({ name, children: files })),
+  })),
+  form("as commands", (plan) => plan.map(({ file, folder }) => ({ move: file, into: folder }))),
+  {
+    kind: "in words",
+    write: (plan) => plan.map(({ file, folder }) => `${file} goes into ${folder}.`).join("\n"),
+  },
+];
+
+// A plan, or the text of other JSON where that can be bent alike.
 export function bend(kind, said) {
-  const [, seed] = /^mixed (\d+)$/.exec(kind) ?? [];
-  if (seed) return typeof said === "string" ? said : (mixReply(Number(seed), said)?.text ?? straight(said));
-  const [, ownSeed] = /^own form (\d+)$/.exec(kind) ?? [];
-  const isAsked = (name) => said.some(({ file }) => nameOf(file) === name);
-  if (ownSeed) return typeof said === "string" ? said : inOwnForm(Number(ownSeed), isAsked);
-  const reply = bentReplies.find((reply) => reply.kind === kind);
+  const reply = [...bentReplies, ...ownForms].find((reply) => reply.kind === kind);
   return typeof said === "string" ? (reply.bend?.(said) ?? said) : reply.write(said);
 }
 

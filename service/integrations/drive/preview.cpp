@@ -9,7 +9,6 @@
 #include "base/text.h"
 #include "files/paths/file_names.h"
 #include "llm/protocol/no_model.h"
-#include "sort/plan/plan_reply.h"
 #include "sort/planners/plan_prompts.h"
 #include "sort/planners/without_model/plan_without_model.h"
 #include "sort/preview/folder_constraint.h"
@@ -217,8 +216,9 @@ class BatchPlanner {
   SettledPlan ask(const Unplanned& files, uint64_t number, uint64_t total) {
     describe(files);
     const PromptBatch batch{sort_.files, sort_.folders ? &*sort_.folders : nullptr, &folders_, number, total};
-    const LLMRequest question = sort_batch_request(sort_, batch, longest_plan(files.size(), sort_.rename));
-    return settle_answer(models_.generate(question, run_).content, sort_);
+    const auto ask = [&](const LLMRequest& question) { return models_.generate(question, run_).content; };
+    return settle_answer(ask(sort_batch_request(sort_, batch, longest_plan(files.size(), sort_.rename))),
+                         sort_, ask);
   }
 
   void take(const SettledPlan& plan, Unplanned& unplanned) {

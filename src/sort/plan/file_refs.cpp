@@ -101,8 +101,8 @@ FileRefIndex::FileRefIndex(std::span<const InputFile> files) {
   claimed_.resize(paths_.size());
 }
 
-FileRefIndex::Found FileRefIndex::find(std::string_view file,
-                                       const std::optional<std::string>& source_path) const {
+std::span<const size_t> FileRefIndex::find(std::string_view file,
+                                           const std::optional<std::string>& source_path) const {
   const bool has_path = source_path && !source_path->empty();
   const std::string_view reference = has_path ? *source_path : file;
   std::vector<std::string> keys{normalize_ref_key(reference)};
@@ -112,12 +112,12 @@ FileRefIndex::Found FileRefIndex::find(std::string_view file,
   for (const std::string& key : keys) {
     const bool is_path = has_path || reference.starts_with("./") || key.find('/') != std::string::npos;
     const auto found = is_path ? by_path_.find(key) : by_name_.find(name_ref_key(key));
-    if (found != (is_path ? by_path_ : by_name_).end()) return {found->second, true, true};
+    if (found != (is_path ? by_path_ : by_name_).end()) return found->second;
   }
   return find_inexact(reference, has_path);
 }
 
-FileRefIndex::Found FileRefIndex::find_inexact(std::string_view reference, bool is_path) const {
+std::span<const size_t> FileRefIndex::find_inexact(std::string_view reference, bool is_path) const {
   if (!inexact_) {
     const auto last_name = [](std::string_view file) { return name_ref_key(file); };
     inexact_ = {.by_name = by_letters(names_, last_name), .by_path = by_letters(names_, std::identity())};
@@ -132,7 +132,7 @@ FileRefIndex::Found FileRefIndex::find_inexact(std::string_view reference, bool 
   for (const std::string& key : keys) {
     const bool has_folder = is_path || key.find('/') != std::string::npos;
     const auto ids = find_in(has_folder ? inexact_->by_path : inexact_->by_name, key);
-    if (!ids.empty()) return {ids, false, true};
+    if (!ids.empty()) return ids;
   }
   // The folders before it may be others, when only one file has the name.
   const std::string& key = keys.back();
@@ -142,9 +142,9 @@ FileRefIndex::Found FileRefIndex::find_inexact(std::string_view reference, bool 
   const auto ids = find_in(inexact_->by_name, name);
   if (ids.size() != 1) return {};
   const std::string path = inexact_key(paths_[ids.front()]);
-  if (letters_key(path) == letters_key(key)) return {ids, false, true};
+  if (letters_key(path) == letters_key(key)) return ids;
   const bool is_its_name = letters_key(name_ref_key(path)) == letters_key(name);
-  return !is_path && is_its_name ? Found{ids} : Found();
+  return !is_path && is_its_name ? ids : std::span<const size_t>();
 }
 
 // "a-b.txt" is no "a b.txt" where there are both. Many are namesakes in other folders.
@@ -172,7 +172,7 @@ std::optional<size_t> FileRefIndex::resolve(std::span<const size_t> candidates, 
 
 std::optional<size_t> FileRefIndex::claim(std::string_view file,
                                           const std::optional<std::string>& source_path, bool again) {
-  const auto candidates = find(file, source_path).ids;
+  const auto candidates = find(file, source_path);
   std::optional<size_t> id = resolve(candidates, false);
   if (!id && again) id = resolve(candidates, true);
   if (id) claimed_[*id] = true;
@@ -196,7 +196,7 @@ bool FileRefIndex::claim_for(SortingPlan& row, const std::optional<std::string>&
 
 std::vector<std::string> FileRefIndex::unclear(std::string_view file) const {
   std::vector<std::string> paths;
-  for (const size_t id : find(file, std::nullopt).ids) {
+  for (const size_t id : find(file, std::nullopt)) {
     if (!claimed_[id]) paths.push_back(paths_[id]);
   }
   return paths.size() > 1 ? paths : std::vector<std::string>();
@@ -207,24 +207,8 @@ const std::string& FileRefIndex::name_of(const std::string& path) const {
   return names_[*std::ranges::find(ids, path, [&](size_t id) { return paths_[id]; })];
 }
 
-std::optional<FileRefIndex::Named> FileRefIndex::named(std::string_view text) const {
-  const auto [known, is_new] = named_.try_emplace(std::string(text));
-  if (is_new) known->second = find_named(text);
-  return known->second;
-}
-
-std::optional<FileRefIndex::Named> FileRefIndex::find_named(std::string_view text) const {
-  const auto [ids, is_exact, is_whole] = trim(text).empty() ? Found() : find(text, std::nullopt);
-  if (ids.empty()) return std::nullopt;
-  if (ids.size() > 1) return Named{paths_.size() + ids.front(), is_exact, is_whole};
-  // "Downloads/a.txt" is the one in the sorted folder, if that is called so.
-  const std::string path = normalize_ref_key(with_plain_slashes(text));
-  const bool is_end = path.find('/') != std::string::npos && paths_[ids.front()].ends_with("/" + path);
-  return Named{ids.front(), is_exact || is_end, is_whole || is_end};
-}
-
 bool FileRefIndex::contains(std::string_view file) const {
-  return by_name_.contains(name_ref_key(with_plain_slashes(file))) || !find(file, std::nullopt).ids.empty();
+  return by_name_.contains(name_ref_key(with_plain_slashes(file))) || !find(file, std::nullopt).empty();
 }
 
 void claim_files(std::span<SortingPlan> rows, FileRefIndex& files) {

@@ -22,10 +22,6 @@ namespace quorva {
 class FileRefIndex {
  public:
   explicit FileRefIndex(std::span<const InputFile> files);
-  size_t size() const { return paths_.size(); }
-  // How models are told the file of this number. See named().
-  const std::string& name_at(size_t file) const { return names_[file % names_.size()]; }
-  const std::string& path_at(size_t file) const { return paths_[file % paths_.size()]; }
 
   // With a source path, that alone counts.
   // With `again` it also finds a file that is claimed already, when no other can be meant.
@@ -38,28 +34,15 @@ class FileRefIndex {
   // Gives the row the path of its file, if that is free, and its stamp. One that was planned earlier keeps
   // the stamp that it has.
   bool claim_for(SortingPlan& row, const std::optional<std::string>& source_path);
-  // Which file a text means, by a number that is the same for each way to write it. Files that it fits alike
-  // count as one.
-  struct Named {
-    size_t file;
-    bool is_exact;  // As it is written.
-    bool is_whole;  // With its folders, where there are some: "Letters/Notes" may be a folder beside "notes".
-  };
-  std::optional<Named> named(std::string_view text) const;
   bool contains(std::string_view file) const;  // Knows it, even if it can't tell which one it is.
 
  private:
   using Ids = std::vector<size_t>;
   using Table = std::unordered_map<std::string, Ids>;
-  struct Found {
-    std::span<const size_t> ids = {};
-    bool is_exact = false, is_whole = false;  // See Named.
-  };
 
-  Found find(std::string_view file, const std::optional<std::string>& source_path) const;
-  Found find_inexact(std::string_view reference, bool is_path) const;
+  std::span<const size_t> find(std::string_view file, const std::optional<std::string>& source_path) const;
+  std::span<const size_t> find_inexact(std::string_view reference, bool is_path) const;
   std::span<const size_t> closest(const Ids& alike, std::string_view key) const;
-  std::optional<Named> find_named(std::string_view text) const;
   std::optional<size_t> resolve(std::span<const size_t> candidates, bool allow_claimed) const;
   std::optional<size_t> claim(std::string_view file, const std::optional<std::string>& source_path,
                               bool again);
@@ -76,8 +59,6 @@ class FileRefIndex {
     Table by_name, by_path;
   };
   mutable std::optional<Inexact> inexact_;
-  mutable std::unordered_map<std::string, std::optional<Named>>
-      named_;  // Keys and folders return in each row.
 };
 
 // Gives each row the path of its file, and each file one row: the first that names it. A bare name that fits

@@ -115,25 +115,4 @@ std::optional<std::string> ListedFolders::only_one_meant(std::string_view folder
   return std::nullopt;
 }
 
-bool differ_by_ending(std::string_view folder, std::string_view other) {
-  constexpr size_t kLongestEnding = 2;
-  constexpr size_t kShortestName = 3;
-  const std::vector<std::string_view> names = folder_segments(folder), others = folder_segments(other);
-  if (names.size() != others.size()) return false;
-  size_t different = 0;
-  for (size_t i = 0; i < names.size(); ++i) {
-    std::string shorter = folder_key(without_accents(names[i]));
-    std::string longer = folder_key(without_accents(others[i]));
-    if (shorter == longer) continue;
-    if (shorter.size() > longer.size()) std::swap(shorter, longer);
-    const std::string_view ending = std::string_view(longer).substr(shorter.size());
-    const bool is_word = std::ranges::all_of(ending, [](char c) { return c >= 'a' && c <= 'z'; });
-    if (!longer.starts_with(shorter) || shorter.size() < kShortestName || ending.size() > kLongestEnding ||
-        !is_word)
-      return false;
-    ++different;
-  }
-  return different == 1;
-}
-
 }  // namespace quorva

@@ -46,7 +46,4 @@ class ListedFolders {
   Paths by_end_in_brief_;
 };
 
-// Whether one name in them has an ending that the other lacks, as "Protocol/2022" and "Protocols/2022".
-bool differ_by_ending(std::string_view folder, std::string_view other);
-
 }  // namespace quorva

@@ -1,18 +1,17 @@
-// A model's plan for some files. Models bend the form that they were asked for, so it is read row by row,
-// whatever stands around the rows: an object with a text that means one of the files, and its folder; a list
-// of files under the name of a folder; a folder under the name of a file. What a model leaves where it is, is
-// read the same way. A file whose place isn't clear gets none: whoever asks may ask for it once more.
+// A model's plan for some files, in the form that it was asked for: rows with "file" and "targetFolder", and
+// a list of what stays. What stands in "targetFolder" is the folder, whatever it is called. Words around the
+// JSON, keys in another spelling, other keys beside, and lists or ends that are missing change nothing. Any
+// other form isn't guessed at: the model is told what is wrong with it (sort/planners/asked_form.h).
 #pragma once
 
-#include <map>
-#include <set>
+#include <cstddef>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "base/error.h"
-#include "llm/protocol/loose_json.h"
-#include "sort/plan/file_refs.h"
+#include "sort/plan/input_file.h"
 #include "sort/plan/plan.h"
 
 namespace quorva {
@@ -24,35 +23,21 @@ class UnusableReply : public Error {
 };
 
 struct PlanReply {
-  std::vector<SortingPlan> rows;  // Each with the path of its file, which is claimed.
+  std::vector<SortingPlan>
+      rows;  // Each with the path of its file. Without a folder that stays where it lies.
   std::vector<LeftInPlaceItem> left_in_place;
-  std::vector<SortingPlan> only_names;  // Rows that say a new name and no folder: not even an empty one.
   UnclearFiles unclear;
-  std::set<std::string> doubtful;  // What may be the model's word for "it stays", and no folder.
-  size_t repeated = 0;             // Rows for files that have one already,
-  size_t unknown = 0;              // and for files that nobody asked about.
-  bool is_as_asked = false;        // Each row names one file and its folder. It can't be misread.
+  size_t repeated = 0;               // Rows for files that have one already.
+  std::vector<std::string> unknown;  // Files that nobody asked about, as the reply names them.
+  std::string fault;                 // What isn't as it was asked for, in words for the model.
 
-  bool is_empty() const { return rows.empty() && left_in_place.empty(); }
+  size_t size() const { return rows.size() + left_in_place.size(); }
+  // Throws UnusableReply. An empty plan is one, too, as long as it has the asked form.
+  void refuse_without_plan() const;
 };
 
-// What tells a folder from other words: those that are there or were listed, and the person's own words.
-struct KnownBefore {
-  std::vector<std::string> folders = {};
-  std::string wish = {};
-  std::set<std::string> doubtful = {};  // Of the replies before. Said again, it is none.
-  bool was_asked_again = false;         // To write its answer in the asked form.
-  // Where the question said that files are, by their paths, if that isn't where they lie.
-  std::map<std::string, std::string> places = {};
-  bool wishes_names = false;
-};
-
-// The names in a reply's list of new folders: ["Bills"], [{"name": "Bills", "description": "…"}] or
-// {"Bills": "…"}.
-std::vector<std::string> listed_folders(const LooseJson& list);
-
-// Throws UnusableReply when there is no plan in it, not even an empty one.
-PlanReply read_plan_reply(std::string_view reply, FileRefIndex& files, const KnownBefore& known = {});
-PlanReply read_plan_reply(std::vector<LooseJson> values, FileRefIndex& files, const KnownBefore& known);
+// The wish tells whether new names may differ from the old ones in nothing but their spelling. Throws
+// UnusableReply when the reply is empty.
+PlanReply read_plan_reply(std::string_view reply, std::span<const InputFile> files, std::string_view wish);
 
 }  // namespace quorva

@@ -1,47 +1,33 @@
-// A model's plan in the form that was asked for. Some models choose another: keys of their own, remarks in
-// the names of folders, a first idea before the last one. Nobody knows as well what that means as the model
-// that wrote it, so it is asked to write it once more. What it doesn't write so is read as it is
-// (sort/plan/plan_reply.h).
+// The plan in a model's answer. If that isn't in the form that was asked for, the model is told what is wrong
+// with it, and writes it once more: nobody knows as well what it means. What is still unclear stays where it
+// is.
 #pragma once
 
+#include <functional>
 #include <span>
 #include <string>
-#include <string_view>
-#include <vector>
 
-#include "llm/service.h"
-#include "sort/plan/file_refs.h"
+#include "llm/protocol/request.h"
+#include "sort/plan/plan_reply.h"
 #include "sort/planners/planner.h"
 
 namespace quorva {
 
-// Whether each row names one file and its folder, and nothing else places files. A folder is one of these or
-// of those that the reply lists as new, or at least a plain name.
-bool has_asked_form(std::string_view reply, const FileRefIndex& files,
-                    const std::vector<std::string>& folders, const std::string& wish = {});
-bool has_asked_form(const std::vector<LooseJson>& values, const FileRefIndex& files,
-                    const std::vector<std::string>& folders, const std::string& wish = {});
-// Whether more JSON stands behind the plan, or words that name its files or folders: a second draft, or a
-// correction.
-bool has_second_thoughts(std::string_view reply, const FileRefIndex& files);
+using AskModel = std::function<std::string(const LLMRequest&)>;  // Throws LLMError.
 
 class AskedForm {
  public:
-  // These must outlive it.
-  AskedForm(const SortToPlan& sort, LLMService& models, const Run& run)
-      : sort_(sort), models_(models), run_(run) {}
+  // The sort must outlive it.
+  AskedForm(const SortToPlan& sort, AskModel ask);
 
-  // Of the reply about these files. Notes what the model goes on writing in place of folders:
-  // "nothing to do with me". Throws nothing but Stopped.
-  std::string of(const std::string& reply, std::span<const InputFile> files, KnownBefore& known);
+  // Of the answer about these files. Throws UnusableReply when that is empty, and what `ask` throws but
+  // LLMError.
+  PlanReply read(const std::string& answer, std::span<const InputFile> files);
 
  private:
-  std::string once_more(const std::string& reply, std::span<const InputFile> files,
-                        const std::vector<std::string>& folders);
-
   const SortToPlan& sort_;
-  LLMService& models_;
-  const Run& run_;
+  const AskModel ask_;
+  const std::string wish_;
   bool is_in_vain_ = false;  // The model can't write it so.
 };
 

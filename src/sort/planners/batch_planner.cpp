@@ -16,10 +16,8 @@
 #include "base/text.h"
 #include "files/paths/file_names.h"
 #include "llm/protocol/no_model.h"
-#include "sort/plan/file_refs.h"
 #include "sort/plan/folder_paths.h"
 #include "sort/plan/input_files.h"
-#include "sort/plan/plan_reply.h"
 #include "sort/plan/progress.h"
 #include "sort/plan/reasons.h"
 #include "sort/planners/asked_form.h"
@@ -68,7 +66,8 @@ class BatchPlanner {
         listed_(sort.folders.value_or(FolderConstraint())),
         existing_(sort.existing_folders.begin(), sort.existing_folders.end()),
         places_(sort),
-        asked_form_(sort, models, run) {
+        asked_form_(sort,
+                    [&](const LLMRequest& request) { return models.llm_generate(request, run).content; }) {
     for (const SortingPlan& row : state.rows) {
       folders_.insert(row.target_folder);
       if (row.source_path) settled_.insert(*row.source_path);
@@ -124,7 +123,7 @@ class BatchPlanner {
   SortProgress progress_of(const Batch& batch) const;
   void show_rows(const Batch& batch);
 
-  void take(const std::string& given_reply, const Batch& batch);
+  void take(const std::string& reply, const Batch& batch);
   void take_rows(PlanReply& plan, const Batch& batch);
   std::string place_of(const std::string& folder, std::span<const SortingPlan> batch) const;
   std::set<std::string, std::less<>> known_folders() const;
@@ -153,7 +152,6 @@ class BatchPlanner {
   size_t in_vain_ = 0;  // The last answers that held no plan.
   size_t answers_in_vain_ = 0;
   std::string last_reply_;
-  std::set<std::string> doubtful_;  // See PlanReply.
   AskedForm asked_form_;
 };
 
@@ -232,7 +230,7 @@ void BatchPlanner::refuse_so_many(const Batch& batch, const LLMError& error) {
 
 std::string BatchPlanner::ask_with_stream(const LLMRequest& request, Batch& batch) {
   const Run call = run_.child();
-  PlanStream stream(call, progress_of(batch), feed_, batch.files, batch.needs_care());
+  PlanStream stream(call, progress_of(batch), feed_, batch.files.size(), batch.needs_care());
   try {
     return models_.stream_llm_generate(
         request, [&](std::string_view piece) { stream.take(piece); }, call);
@@ -243,16 +241,10 @@ std::string BatchPlanner::ask_with_stream(const LLMRequest& request, Batch& batc
   }
 }
 
-void BatchPlanner::take(const std::string& given_reply, const Batch& batch) {
-  FileRefIndex files(batch.files);
-  KnownBefore known = known_before(sort_);
-  known.doubtful = doubtful_;
-  known.folders.insert(known.folders.end(), folders_.begin(), folders_.end());
-  const std::string reply = batch.is_cut ? given_reply : asked_form_.of(given_reply, batch.files, known);
-  PlanReply plan = read_plan_reply(reply, files, known);
+void BatchPlanner::take(const std::string& reply, const Batch& batch) {
+  PlanReply plan = asked_form_.read(reply, batch.files);
   state_.unclear.merge(plan.unclear);
-  if (plan.unknown > 0 && plan.is_empty()) throw UnusableReply("no row in it is about a file of this sort");
-  doubtful_.merge(plan.doubtful);
+  plan.refuse_without_plan();
   take_rows(plan, batch);
   if (batch.is_cut) plan.left_in_place.clear();  // What stands behind a repetition is no decision.
   for (LeftInPlaceItem& item : plan.left_in_place) {
@@ -289,10 +281,10 @@ void BatchPlanner::take_rows(PlanReply& plan, const Batch& batch) {
   folders_.erase(std::string(kTopFolder));
   if (collapsed > 0)
     log_info("Batch {}: collapsed {} target(s) into existing folders", batch.number, collapsed);
-  if (plan.repeated + plan.unknown > 0) {
+  if (plan.repeated + plan.unknown.size() > 0) {
     log_info(
         "Batch {}: dropped {} repeated plan row(s) for files already placed, {} for files not in the batch",
-        batch.number, plan.repeated, plan.unknown);
+        batch.number, plan.repeated, plan.unknown.size());
   }
 }
 

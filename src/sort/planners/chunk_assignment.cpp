@@ -2,15 +2,12 @@
 
 #include <algorithm>
 #include <deque>
-#include <set>
 #include <string>
 #include <unordered_set>
 #include <utility>
 
 #include "base/log.h"
-#include "sort/plan/file_refs.h"
 #include "sort/plan/input_files.h"
-#include "sort/plan/plan_reply.h"
 #include "sort/planners/asked_form.h"
 #include "sort/planners/meant_places.h"
 
@@ -30,7 +27,8 @@ class ChunkRunner {
         run_(run),
         places_(sort, chunk.files,
                 chunk.folders ? std::span(chunk.folders->folders) : std::span<const std::string>()),
-        asked_form_(sort, models, run) {
+        asked_form_(sort,
+                    [&](const LLMRequest& request) { return models.llm_generate(request, run).content; }) {
     waiting_.emplace_back(chunk.files.begin(), chunk.files.end());
   }
 
@@ -66,7 +64,6 @@ class ChunkRunner {
   std::deque<Files> waiting_;  // Each is one question.
   PreviewRunState done_;
   std::string last_reply_;
-  std::set<std::string> doubtful_;  // See PlanReply.
   AskedForm asked_form_;
 };
 
@@ -82,15 +79,8 @@ std::string ChunkRunner::ask(const Files& files) {
 }
 
 void ChunkRunner::take(const std::string& reply, const Files& files) {
-  FileRefIndex index(files);
-  KnownBefore known = known_before(sort_);
-  known.doubtful = doubtful_;
-  if (chunk_.folders)
-    known.folders.insert(known.folders.end(), chunk_.folders->folders.begin(), chunk_.folders->folders.end());
-  const std::string as_asked = asked_form_.of(reply, files, known);
-  PlanReply plan = read_plan_reply(as_asked, index, known);
+  PlanReply plan = asked_form_.read(reply, files);
   done_.unclear.merge(plan.unclear);
-  doubtful_.merge(plan.doubtful);
   places_.tidy(plan.rows, plan.left_in_place);
   std::unordered_set<std::string> settled;  // Paths.
   for (SortingPlan& row : plan.rows) {

@@ -53,10 +53,6 @@ void JsonStreamScanner::read(char c) {
   if (open_.empty() && c != '{' && c != '[') return;  // What stands before the plan is no JSON,
   if (open_.size() == 1 && (last_ == '{' || last_ == '[') && !may_follow(last_, c))
     open_.clear();  // nor "{Client}".
-  if (strange_ && open_ == "{" && last_ == ':' && c != '[' && c != '{') {
-    cut_ = strange_;
-    return;
-  }
   switch (c) {
     case '"':
       in_text_ = true;
@@ -92,12 +88,8 @@ void JsonStreamScanner::close(char bracket) {
 void JsonStreamScanner::end_key(std::string_view key) {
   const bool is_repeated = std::ranges::find(keys_, key) != keys_.end();
   const bool is_strange = std::ranges::any_of(keys_, is_plan_key) && !belongs_to_plan(key);
-  if (is_repeated || (is_strange && strange_)) {
-    cut_ = last_comma_;
-    return;
-  }
+  if (is_repeated || is_strange) cut_ = last_comma_;
   keys_.emplace_back(key);
-  if (is_strange) strange_ = last_comma_;
 }
 
 std::optional<std::string> salvage_reply_object(const JsonStreamScanner& scanner, std::string_view reply) {

@@ -41,7 +41,6 @@ class JsonStreamScanner {
   std::optional<size_t> key_begin_;
   std::optional<size_t> last_comma_;  // Between two keys of the object.
   std::vector<std::string> keys_;
-  std::optional<size_t> strange_;  // Before a key behind the plan. It may hold corrections, which are a list.
   size_t rows_done_ = 0;
   size_t rows_in_list_ = 0;
   size_t last_row_end_ = 0;

@@ -15,6 +15,7 @@
 #include "sort/plan/folder_paths.h"
 #include "sort/plan/folder_templates.h"
 #include "sort/plan/reasons.h"
+#include "sort/plan/requirements.h"
 #include "sort/planners/file_dates.h"
 
 namespace quorva {
@@ -24,10 +25,10 @@ namespace fs = std::filesystem;
 
 constexpr std::string_view kExampleFolders[] = {"folder1", "folder2"};
 
-// "new_name" is our own example. The others say that the file shall keep its name.
+// "new_name" is our own example. The others say that there is none, or that the file shall keep its own.
 constinit const FixedPattern kNoName(
     R"(^((keep|same|leave|new|as) )?(the )?((original|current|existing|old) )?(file ?)?name$|)"
-    R"(^as is$|^不[变變]$|^(기존|원래) 이름)");
+    R"(^(as is|unknown|unchanged)$|^不[变變]$|^(기존|원래) 이름)");
 
 // The folder that was sorted, as far as the files tell.
 fs::path sorted_folder_of(std::span<const InputFile> files) {
@@ -104,6 +105,7 @@ MeantPlaces::MeantPlaces(const SortToPlan& sort, std::span<const InputFile> file
   for (const InputFile& file : files) files_.emplace(file.path(), &file);
   for (const std::string& folder : tree) known_.add(folder);
   for (const std::string& folder : sort.existing_folders) known_.add(folder);
+  for (const std::string& folder : sort_requirements(sort.prompt).roots) known_.add(folder);
   if (!sort.folders) return;
   list_ = &*sort.folders;
   allowed_ = AllowedFolders(*list_);
@@ -186,9 +188,9 @@ std::optional<std::string> meant_file_name(std::string_view written, std::string
   const size_t slash = name.rfind('/');
   if (slash != std::string::npos && same_name_ignoring_slashes(name.substr(0, slash), target_folder))
     name.erase(0, slash + 1);
+  if (says_nothing(name_stem(name)) || kNoName->matches(reply_key(name_stem(name)))) return std::nullopt;
   name = replace_each(name, '/', '-');
   if (!current.starts_with('.')) name = without_dots_in_front(name);
-  if (says_nothing(name_stem(name)) || kNoName->matches(reply_key(name_stem(name)))) return std::nullopt;
 
   const std::string_view extension = name_extension(current);
   const bool is_another_kind = !equal_but_ascii_case(name_extension(name), extension) && is_known_kind(name);

@@ -130,7 +130,7 @@ constexpr std::string_view kReply =
     R"({"newFolders":["folder1","folder2"],"sortingPlan":[{"file":"name","targetFolder":"folder1","reason":"why"}],"leftInPlace":[{"file":"name","reason":"why it stays"}]})";
 
 constexpr std::string_view kOnceMore =
-    R"(You were asked where these files shall go, and have answered in a form of your own. Write your answer once more, in the form below.
+    R"(You were asked where these files shall go, and have answered in a form of your own: {}. Write your answer once more, in the form below.
 Files: {}
 What the person had asked for: {}
 Your answer:
@@ -329,7 +329,7 @@ LLMRequest sort_batch_request(const SortToPlan& sort, const PromptBatch& batch, 
 }
 
 LLMRequest asked_form_request(const SortToPlan& sort, std::span<const InputFile> files,
-                              const std::vector<std::string>& folders, std::string_view answer) {
+                              std::string_view answer, std::string_view fault) {
   const auto quoted = [](const std::vector<std::string>& texts) {
     std::vector<std::string> all;
     for (const std::string& text : texts) all.push_back(json::json_quote_text(text));
@@ -337,14 +337,14 @@ LLMRequest asked_form_request(const SortToPlan& sort, std::span<const InputFile>
   };
   std::vector<std::string> names;
   for (const InputFile& file : files) names.push_back(relative_ref_key(file));
-  std::set<std::string> there(folders.begin(), folders.end());
-  there.erase(std::string(kNoMatchingFolder));
+  std::set<std::string> there(sort.existing_folders.begin(), sort.existing_folders.end());
+  if (sort.folders) there.insert(sort.folders->folders.begin(), sort.folders->folders.end());
   const std::vector<std::string> known =
       folders_to_tell({there.begin(), there.end()}, files, sort.contexts, kMostFoldersToTell / 4);
   LLMRequest request;
   request.task_type = TaskType::kSort;
   request.system_prompt = sort_system_prompt(sort.language);
-  request.user_prompt = fmt::format(kOnceMore, quoted(names), sort.prompt, answer,
+  request.user_prompt = fmt::format(kOnceMore, fault, quoted(names), sort.prompt, answer,
                                     known.empty() ? "" : fmt::format(kThereAlready, quoted(known)),
                                     sort.rename ? kReplyWithNames : kReply);
   request.max_tokens = longest_plan(files.size(), sort.rename);

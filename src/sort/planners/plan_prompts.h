@@ -38,9 +38,9 @@ struct PromptBatch {
 std::string sort_batch_prompt(const SortToPlan& sort, const PromptBatch& batch);
 // The whole question. No model needs more than kLongestPlan tokens for its answer.
 LLMRequest sort_batch_request(const SortToPlan& sort, const PromptBatch& batch, uint32_t longest_answer);
-// The answer once more, in that form.
+// The answer once more, in that form. `fault` tells what is wrong with it.
 LLMRequest asked_form_request(const SortToPlan& sort, std::span<const InputFile> files,
-                              const std::vector<std::string>& folders, std::string_view answer);
+                              std::string_view answer, std::string_view fault);
 inline constexpr uint32_t kLongestPlan = 16'384;
 uint32_t longest_plan(size_t files, bool rename);  // That a model needs for so many files.
 

@@ -10,7 +10,6 @@
 #include "json/value.h"
 #include "llm/protocol/provider.h"
 #include "llm/protocol/thoughts.h"
-#include "sort/planners/asked_form.h"
 
 namespace quorva {
 namespace {
@@ -18,10 +17,9 @@ namespace {
 constexpr size_t npos = std::string_view::npos;
 constexpr std::string_view kFile = R"("file")";
 constexpr size_t kLongestKey = std::string_view(R"("target_folder")").size();
-// Characters behind a plan: that a model may still think or correct itself, and until that shows.
+// Characters behind a plan: for a model that may still be thinking, and for one that has a last word to say.
 constexpr size_t kMostBehindDraft = 4000;
 constexpr size_t kMostBehindPlan = 200;
-constexpr size_t kMostBlanks = 20;
 
 size_t most_rows(size_t files) {
   return files + std::max<size_t>(4, files / 4);
@@ -49,8 +47,7 @@ std::optional<Found> value_of(std::string_view row, std::string_view key) {
 
 }  // namespace
 
-PlanStream::PlanStream(Run call, SortProgress progress, PlanFeed& feed, std::span<const InputFile> files,
-                       bool guarded)
+PlanStream::PlanStream(Run call, SortProgress progress, PlanFeed& feed, size_t files, bool guarded)
     : call_(std::move(call)),
       progress_(std::move(progress)),
       feed_(feed),
@@ -84,28 +81,25 @@ void PlanStream::skip_thoughts(size_t new_text) {
 
 void PlanStream::guard() {
   scanner_.feed(answer());
-  const bool has_most_rows = 2 * scanner_.rows_done() > files_.size();
+  const bool has_most_rows = 2 * scanner_.rows_done() > files_;
   if (may_be_draft()) return;
   if ((scanner_.is_closed() && has_most_rows) || scanner_.is_started_over()) {
     end_ = ReplyEnd::kComplete;
-  } else if (scanner_.rows_in_list() > most_rows(files_.size())) {
+  } else if (scanner_.rows_in_list() > most_rows(files_)) {
     end_ = ReplyEnd::kLooped;
   }
   if (end_ != ReplyEnd::kOpen) call_.stop("the reply has ended");
 }
 
-// A plan that stands behind words may stand amid thoughts, whose end tells. Others may be corrected.
-bool PlanStream::may_be_draft() {
+// A plan that stands behind words may stand amid thoughts, whose end tells.
+bool PlanStream::may_be_draft() const {
   const std::string_view said = trim(answer());
   if (const auto mark = next_thought_mark(said.substr(0, kLongestThoughtMark)); mark && mark->begin == 0)
     return true;
   if (!scanner_.is_closed()) return false;
-  const std::string_view behind = answer().substr(scanner_.read_so_far());
-  if (trim(behind).empty()) return behind.size() < kMostBlanks;
-  if (behind.size() < kMostBehindPlan) return true;
-  if (!is_corrected_) is_corrected_ = has_second_thoughts(answer(), FileRefIndex(files_));
   const bool begins_with_words = std::string_view("{[`").find(said[0]) == npos;
-  return (begins_with_words || *is_corrected_) && behind.size() < kMostBehindDraft;
+  const size_t behind = answer().size() - scanner_.read_so_far();
+  return behind < (begins_with_words ? kMostBehindDraft : kMostBehindPlan);
 }
 
 void PlanStream::show_rows() {
@@ -145,7 +139,7 @@ std::string PlanStream::salvage(std::string_view provider) const {
   const auto elapsed = std::chrono::duration_cast<std::chrono::milliseconds>(steady_now() - begin_);
   if (end_ == ReplyEnd::kLooped) {
     log_warn("Batch {}: model looped ({} rows for {} files); keeping the rows it finished", batch,
-             scanner_.rows_done(), files_.size());
+             scanner_.rows_done(), files_);
   } else {
     log_info("Batch {}: reply complete after {} rows{}; stopped reading ({:.1f}s)", batch,
              scanner_.rows_done(), scanner_.is_started_over() ? " (model started the object over)" : "",
@@ -157,11 +151,10 @@ std::string PlanStream::salvage(std::string_view provider) const {
                                         {"kind", end_ == ReplyEnd::kLooped ? "rows" : "restarted"},
                                         {"provider", provider},
                                         {"rows", scanner_.rows_done()},
-                                        {"batch_files", files_.size()},
+                                        {"batch_files", files_},
                                         {"salvaged", true},
                                         {"elapsed_ms", elapsed.count()}});
   }
-  if (is_corrected_.value_or(false)) return text_;
   const auto kept = end_ == ReplyEnd::kLooped ? keep_finished_rows(scanner_, answer())
                                               : salvage_reply_object(scanner_, answer());
   return kept.value_or(text_);

@@ -2,7 +2,7 @@
 // and a reply that is complete or runs away is read no further.
 //
 //   const Run call = run.child();
-//   PlanStream stream(call, {.status = SortStatus::kBatched, ...}, feed, batch, is_guarded);
+//   PlanStream stream(call, {.status = SortStatus::kBatched, ...}, feed, batch.size(), is_guarded);
 //   try {
 //     reply = model.stream(request, [&](std::string_view piece) { stream.take(piece); }, call);
 //   } catch (const Stopped&) {
@@ -13,14 +13,11 @@
 
 #include <cstddef>
 #include <initializer_list>
-#include <optional>
-#include <span>
 #include <string>
 #include <string_view>
 
 #include "base/clock.h"
 #include "base/task.h"
-#include "sort/plan/input_file.h"
 #include "sort/plan/progress.h"
 #include "sort/planners/json_stream_scanner.h"
 
@@ -35,8 +32,8 @@ enum class ReplyEnd {
 class PlanStream {
  public:
   // `progress` tells about the batch; its rows go behind those that stand in the feed. Only a `guarded` reply
-  // is stopped before its end, through the run of the call. The files must outlive it.
-  PlanStream(Run call, SortProgress progress, PlanFeed& feed, std::span<const InputFile> files, bool guarded);
+  // is stopped before its end, through the run of the call.
+  PlanStream(Run call, SortProgress progress, PlanFeed& feed, size_t files, bool guarded);
 
   void take(std::string_view piece);
 
@@ -50,7 +47,7 @@ class PlanStream {
  private:
   void skip_thoughts(size_t new_text);
   void guard();
-  bool may_be_draft();
+  bool may_be_draft() const;
   std::string_view answer() const { return std::string_view(text_).substr(answer_begin_); }
   void show_rows();
   bool show_row();
@@ -59,7 +56,7 @@ class PlanStream {
   const Run call_;
   SortProgress progress_;
   PlanFeed& feed_;
-  const std::span<const InputFile> files_;
+  const size_t files_;  // Of the batch.
   const bool guarded_;
   const SteadyTime begin_ = steady_now();
 
@@ -68,7 +65,6 @@ class PlanStream {
   const size_t rows_before_;
   JsonStreamScanner scanner_;
   ReplyEnd end_ = ReplyEnd::kOpen;
-  std::optional<bool> is_corrected_;  // Once it is known.
   bool in_rows_ = false;
   size_t seen_ = 0;  // So much of the text holds no new row.
 };

@@ -9,16 +9,6 @@
 
 namespace quorva {
 
-KnownBefore known_before(const SortToPlan& sort) {
-  KnownBefore known{.folders = sort.existing_folders, .wish = sort.prompt, .wishes_names = sort.rename};
-  if (!sort.own_words.empty()) known.wish.append("\n").append(sort.own_words);
-  if (sort.folders) {
-    known.folders.insert(known.folders.end(), sort.folders->folders.begin(), sort.folders->folders.end());
-    known.folders.push_back(sort.folders->fallback);
-  }
-  return known;
-}
-
 bool is_too_much_at_once(const LLMError& error, size_t files) {
   if (error.is(kTooMuchForModel) || error.kind == LLMError::kResponseTruncated) return true;
   const bool is_about_account =

@@ -13,7 +13,6 @@
 #include "sort/plan/allowed_folders.h"
 #include "sort/plan/input_file.h"
 #include "sort/plan/plan.h"
-#include "sort/plan/plan_reply.h"
 #include "sort/prepare/earlier_places.h"
 #include "sort/prepare/file_contexts.h"
 
@@ -40,8 +39,6 @@ struct SortToPlan {
   std::string own_words = {};     // What the person wrote, when `prompt` only retells it.
   std::string change = {};        // What the person wants to be different in a plan that they have.
 };
-
-KnownBefore known_before(const SortToPlan& sort);
 
 // Whether the model is one of those that Quorva's service has. They answer several long questions at once,
 // and never run away. The service that the program starts has none, nor has a shared one: behind these there

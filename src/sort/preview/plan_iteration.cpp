@@ -17,16 +17,12 @@
 #include "files/paths/skip_rules.h"
 #include "files/read/walk.h"
 #include "llm/protocol/reply.h"
-#include "sort/plan/customers.h"
 #include "sort/plan/file_refs.h"
 #include "sort/plan/folder_paths.h"
 #include "sort/plan/input_files.h"
 #include "sort/plan/kept_names.h"
 #include "sort/plan/known_folders.h"
-#include "sort/plan/plan_reply.h"
 #include "sort/plan/reasons.h"
-#include "sort/plan/reply_mentions.h"
-#include "sort/plan/reply_words.h"
 #include "sort/planners/asked_form.h"
 #include "sort/planners/companions.h"
 #include "sort/planners/plan_prompts.h"
@@ -98,7 +94,7 @@ ShownPlaces shown_places(ExistingPlan plan, const std::vector<InputFile>& files)
 
 // --- What the model has said ---
 
-// All that the plan puts into one folder goes to another, or stays where it lies if `to` is empty.
+// All that the plan puts into one folder goes to another.
 struct FolderChange {
   std::string from, to;
 };
@@ -110,12 +106,17 @@ struct ChangeReply {
   bool undo = false;
   std::optional<std::string> new_plan;  // The wish for it; empty when the model leaves that to us.
   std::vector<std::string> unmet;       // What it names, and nothing can be done for.
+
+  bool changes_nothing() const {
+    return plan.size() == 0 && folders.empty() && unmet.empty() && !undo && !new_plan;
+  }
+  bool is_unreadable() const { return !plan.fault.empty() && changes_nothing() && message.empty(); }
 };
 
 // The folders of the plan, as an answer calls them.
 class PlannedFolders {
  public:
-  explicit PlannedFolders(const ShownPlaces& places) : places_(places) {
+  explicit PlannedFolders(const ShownPlaces& places) {
     std::set<std::string> folders;
     for (const auto& [path, place] : places)
       if (!place.stays || place.is_filed) folders.emplace(without_outer_slashes(place.folder));
@@ -130,32 +131,7 @@ class PlannedFolders {
     });
   }
 
-  // Or by words that no other has: "Recipes" is "My recipes".
-  std::string meant(std::string_view written) const {
-    const std::set<std::string> words = words_of(written);
-    const std::string folder = called(written);
-    if (!folder.empty() || words.empty()) return folder;
-    return only_one([&](std::string_view, std::string_view name) {
-      return int(std::ranges::includes(words_of(name), words));
-    });
-  }
-
-  // "The knitting" does, "all others" doesn't.
-  bool may_have(std::string_view written) const {
-    const std::set<std::string> words = words_of(written);
-    return std::ranges::any_of(places_, [&](const auto& file) {
-      const auto& [path, place] = file;
-      return std::ranges::any_of(words_of(path.substr(path.rfind('/') + 1) + " " + place.folder),
-                                 [&](const std::string& word) { return words.contains(word); });
-    });
-  }
-
  private:
-  static std::set<std::string> words_of(std::string_view text) {
-    const std::vector<std::string> words = name_words(text);
-    return {words.begin(), words.end()};
-  }
-
   // The one that fits best. `fit`: 0 if it doesn't at all.
   std::string only_one(auto fit) const {
     std::string best;
@@ -168,124 +144,8 @@ class PlannedFolders {
     return best;
   }
 
-  const ShownPlaces& places_;
   std::vector<std::string> folders_;
 };
-
-// What stands under the key, wherever that lies: the last one, because drafts come first. It is taken out, so
-// that the reader of rows doesn't take it for one.
-void take(LooseJson& value, const std::string& key, LooseJson& found) {
-  std::erase_if(value.members, [&](LooseJson::Member& member) {
-    const bool is_it = reply_key(member.key) == key;
-    if (is_it) found = std::move(member.value);
-    return is_it;
-  });
-  for (LooseJson::Member& member : value.members) take(member.value, key, found);
-}
-
-// [{"from":"Work","to":"Job"}], which models also write as {"Work":"Job"}, ["Work","Job"] and "Work -> Job".
-void add_folder_changes(const LooseJson& value, const KnownFolders& shown,
-                        std::vector<FolderChange>& changes) {
-  for (const std::string_view arrow : kArrows) {
-    const size_t at = value.is_text() ? value.text.find(arrow) : std::string::npos;
-    if (at == std::string::npos) continue;
-    changes.push_back({std::string(trim(std::string_view(value.text).substr(0, at))),
-                       std::string(trim(std::string_view(value.text).substr(at + arrow.size())))});
-    return;
-  }
-  // {"from": ["Work", "Pay"], "to": "Job"}
-  const auto to =
-      std::ranges::find(value.members, "to", [](const auto& member) { return reply_key(member.key); });
-  if (to != value.members.end() && to->value.is_text() &&
-      value.members.front().value.kind == LooseJson::kList) {
-    for (const auto& [_, from] : value.members.front().value.members)
-      changes.push_back({from.text, to->value.text});
-    return;
-  }
-  std::vector<const LooseJson::Member*> texts;
-  bool is_pair = true;
-  for (const LooseJson::Member& member : value.members) {
-    const size_t before = changes.size();
-    add_folder_changes(member.value, shown, changes);
-    const std::string word = reply_key(member.key);
-    const bool is_beside = says(word, ReplyWord::kReason) || says(word, ReplyWord::kAction) || word == "type";
-    if (!member.value.is_text() || changes.size() > before || is_beside) continue;
-    texts.push_back(&member);
-    is_pair &= !shown.has(member.key);
-  }
-  if (is_pair && texts.size() == 2) {
-    if (says(reply_key(texts[1]->key), ReplyWord::kBeside)) std::swap(texts[0], texts[1]);
-    changes.push_back({texts[0]->value.text, texts[1]->value.text});
-  } else {
-    for (const LooseJson::Member* text : texts) changes.push_back({text->key, text->value.text});
-  }
-}
-
-bool speaks_of(const std::string& wish, const std::string& text) {
-  return to_lower(wish).find(to_lower(text)) != std::string::npos;
-}
-
-// "Letters" in the place of a file means all that goes there, and so does {"Letters": "Mail"} where the wish
-// speaks of "Mail". That is taken out.
-void take_folders(LooseJson& value, bool is_left, const FileRefIndex& files, const KnownFolders& shown,
-                  const PlannedFolders& planned, const std::string& wish, ChangeReply& reply) {
-  std::erase_if(value.members, [&](LooseJson::Member& member) {
-    auto& [key, said] = member;
-    const bool stays = is_left || reply_key(key) == "left in place" || says_it_stays(said.text);
-    if (said.is_text() && !files.named(said.text) && !planned.called(key).empty()) {
-      if (stays || speaks_of(wish, said.text))
-        reply.folders.push_back({key, stays ? "" : said.text});
-      else
-        reply.unmet.push_back(key);
-      return true;
-    }
-    std::string named = is_left && key.empty() ? said.text : "", to;
-    for (const auto& [part, text] : said.members) {
-      if (text.is_text() && says(reply_key(part), ReplyWord::kFile)) named = text.text;
-      if (text.is_text() && says(reply_key(part), ReplyWord::kFolder)) to = text.text;
-    }
-    // {"op": "rename", "folder": "Letters", "new_name": "Mail"}
-    std::vector<FolderChange> changes;
-    if (named.empty() && !stays && (key.empty() || said.kind == LooseJson::kObject))
-      add_folder_changes(said, shown, changes);
-    if (changes.size() == 1 && !planned.called(changes[0].from).empty() && speaks_of(wish, changes[0].to)) {
-      reply.folders.push_back(std::move(changes[0]));
-      return true;
-    }
-    const auto holds_more = [](const LooseJson::Member& part) { return !part.value.members.empty(); };
-    if (named.empty() || std::ranges::any_of(said.members, holds_more)) {
-      take_folders(said, stays, files, shown, planned, wish, reply);
-      return false;
-    }
-    if (files.named(named)) return false;
-    const std::string folder = planned.called(named);
-    if (!folder.empty() && (stays || !to.empty())) {
-      reply.folders.push_back({folder, stays ? "" : to});
-      return true;
-    }
-    if (!stays || planned.may_have(named)) reply.unmet.push_back(named);
-    return false;
-  });
-}
-
-// Folders of the plan that stand anywhere else, unless they are places of the files that it names.
-void note_others(const LooseJson& value, const PlannedFolders& planned, const std::set<std::string>& places,
-                 std::vector<std::string>& unmet) {
-  for (const auto& [key, said] : value.members) {
-    const std::string word = reply_key(key);
-    if (word == "new folders" || word == "target folder") continue;
-    for (std::string_view text : {std::string_view(key), std::string_view(said.text)}) {
-      for (const std::string_view arrow : kArrows) text = trim(text.substr(0, text.find(arrow)));
-      const std::string folder = planned.called(text);
-      const bool is_place = std::ranges::any_of(places, [&](const std::string& place) {
-        return same_name_ignoring_slashes(place, folder) || is_path_under(folder, place);
-      });
-      if (!folder.empty() && !is_place && std::ranges::find(unmet, folder) == unmet.end())
-        unmet.push_back(folder);
-    }
-    note_others(said, planned, places, unmet);
-  }
-}
 
 bool is_true(const Value& value) {
   const Value truth = fitted(value, json::type_of<bool>);
@@ -300,63 +160,59 @@ std::optional<std::string> new_plan_in(const Value& value) {
   return has_words ? std::optional(std::string(trim(*wish))) : std::nullopt;
 }
 
+// [{"from":"Work","to":"Job"}]
+void read_folder_changes(const Value& changes, const PlannedFolders& planned, ChangeReply& reply) {
+  const auto* list = changes.get<Value::Array>();
+  for (const Value& change : list ? *list : Value::Array{changes}) {
+    const std::string_view from = trim(text_of(change, "from"));
+    std::string to(trim(text_of(change, "to")));
+    const std::string folder = planned.called(from);
+    if (folder.empty() || says_nothing(to)) {
+      reply.unmet.push_back(from.empty() ? json::to_json_string(change) : std::string(from));
+      continue;
+    }
+    const size_t slash = folder.rfind('/');
+    const bool is_name = from.find('/') == from.npos && to.find('/') == to.npos;
+    if (is_name && slash != std::string::npos) to.insert(0, folder, 0, slash + 1);
+    reply.folders.push_back({folder, std::move(to)});
+  }
+}
+
+bool says_more(const Value& answer) {
+  constexpr std::string_view kAsked[] = {"sortingPlan", "leftInPlace", "folderChanges", "newFolders",
+                                         "undo",        "newPlan",     "message"};
+  const auto* members = answer.get<Value::Object>();
+  return members && std::ranges::any_of(*members, [&](const auto& member) {
+           return !member.second.is_null() && std::ranges::find(kAsked, member.first) == std::end(kAsked);
+         });
+}
+
 ChangeReply read_change(std::string_view text, const SortToPlan& sort, const ShownPlaces& places,
                         const std::string& wish) {
-  std::vector<LooseJson> values = loose_values_in_reply(text);
-  const auto taken_loosely = [&](const char* key) {
-    LooseJson found;
-    for (LooseJson& value : values) take(value, key, found);
-    return found;
+  const Value answer =
+      find_in_reply(text, {"sortingPlan", "leftInPlace", "folderChanges", "undo", "newPlan", "message"});
+  const auto said = [&](const char* key) {
+    const Value* found = answer.find(key);
+    return found ? *found : Value();
   };
-  const auto taken = [&](const char* key) { return strictly(taken_loosely(key)); };
   ChangeReply reply;
-  KnownFolders shown;
-  for (const std::string& folder : sort.existing_folders) shown.add(folder);
-  add_folder_changes(taken_loosely("folder changes"), shown, reply.folders);
-  reply.undo = is_true(taken("undo"));
-  reply.new_plan = new_plan_in(taken("new plan"));
-  const Value message = taken("message");
+  if (const Value changes = said("folderChanges"); !changes.is_null())
+    read_folder_changes(changes, PlannedFolders(places), reply);
+  reply.undo = is_true(said("undo"));
+  reply.new_plan = new_plan_in(said("newPlan"));
+  const Value message = said("message");
   const auto* words = message.get<std::string>();
   if (words && !says_nothing(*words) && !words->starts_with("what can't be done, and why"))
     reply.message = trim(*words);
 
-  FileRefIndex refs(sort.files);
-  const PlannedFolders planned(places);
-  for (LooseJson& value : values) take_folders(value, false, refs, shown, planned, wish, reply);
-  std::erase_if(reply.folders, [&](FolderChange& change) {
-    auto& [from, to] = change;
-    if (from.empty() && !to.empty() && !says_nothing(to) && !says_it_stays(to))
-      throw UnusableReply("its change of a folder says no folder");
-    if (says_left_here(to) || (says_it_stays(to) && !speaks_of(wish, to))) to.clear();
-    const std::string folder = planned.meant(from);
-    const size_t slash = folder.rfind('/');
-    const bool is_name = (from + to).find('/') == std::string::npos && !to.empty();
-    if (is_name && slash != std::string::npos) to.insert(0, folder, 0, slash + 1);
-    if (folder.empty() && !from.empty()) reply.unmet.push_back(from);
-    from = folder;
-    return folder.empty();
-  });
-
-  if (trim(text) == "{}") return reply;  // All that is empty was to be left out.
-  KnownBefore known{.folders = sort.existing_folders, .wish = wish};
-  for (const auto& [path, place] : places) known.places.emplace(path, place.folder);
-  try {
-    reply.plan = read_plan_reply(values, refs, known);
-  } catch (const UnusableReply&) {
-    // No rows are needed beside any of these.
-    if (reply.folders.empty() && reply.unmet.empty() && reply.message.empty() && !reply.undo &&
-        !reply.new_plan)
-      throw;
+  // All that is empty was to be left out.
+  const bool has_rows = answer.is_null() || answer.find("sortingPlan") || answer.find("leftInPlace");
+  if (has_rows && trim(text) != "{}") reply.plan = read_plan_reply(text, sort.files, wish);
+  std::ranges::copy(reply.plan.unknown, std::back_inserter(reply.unmet));
+  if (reply.changes_nothing() && says_more(answer)) {
+    reply.plan.fault = "what it changes stands under other keys";
+    reply.message.clear();  // Perhaps that it is done.
   }
-  std::set<std::string> used;
-  const auto use = [&](const auto& rows) {
-    for (const auto& row : rows) used.insert(places.find(*row.source_path)->second.folder);
-  };
-  use(reply.plan.rows);
-  use(reply.plan.left_in_place);
-  use(reply.plan.only_names);
-  for (const SortingPlan& row : reply.plan.rows) used.insert(row.target_folder);
-  for (const LooseJson& value : values) note_others(value, planned, used, reply.unmet);
   if (reply.unmet.empty()) return reply;
   reply.message.clear();  // Perhaps that it is done.
   // A name that no file has may mean any. It is told by itself.
@@ -376,11 +232,12 @@ class Changing {
   // What is said of a file by name wins over what is said of its folder, and then its companions follow it.
   PlanChange settle(ChangeReply reply) {
     set_folder_changes(std::move(reply.folders));
-    for (SortingPlan& row : reply.plan.only_names) {
-      row.target_folder = changed_folder(place_of(row)).value_or(shown_folder(place_of(row)));
+    for (SortingPlan& row : reply.plan.rows) {
+      const bool has_name_alone = row.target_folder.empty() && row.rename;
+      if (has_name_alone)
+        row.target_folder = changed_folder(place_of(row)).value_or(shown_folder(place_of(row)));
       add(std::move(row));
     }
-    for (SortingPlan& row : reply.plan.rows) add(std::move(row));
     for (LeftInPlaceItem& item : reply.plan.left_in_place)
       add({item.file, "", {}, std::move(item.reason), {}, item.source_path});
     for (const auto& [path, why] : reply.plan.unclear)
@@ -476,7 +333,7 @@ class Changing {
       return lies_in(folder, each.from) && !(lies_in(each.to, each.from) && lies_in(folder, each.to));
     });
     if (change == folder_changes_.end()) return std::nullopt;
-    return change->to.empty() ? "" : change->to + std::string(folder.substr(change->from.size()));
+    return change->to + std::string(folder.substr(change->from.size()));
   }
 
   void change_folders() {
@@ -485,8 +342,7 @@ class Changing {
       if (place == places_.end() || rows_.contains(place->first)) continue;
       const auto folder = changed_folder(place->second);
       if (!folder) continue;
-      const auto reason = folder->empty() ? std::nullopt : place->second.reason;
-      add({relative_ref_key(file), *folder, {}, reason, {}, place->first});
+      add({relative_ref_key(file), *folder, {}, place->second.reason, {}, place->first});
     }
   }
 
@@ -551,7 +407,7 @@ SortToPlan sort_of(Database& db, PlanChangeRequest& request, const Run& run) {
 }
 
 struct Answer {
-  std::string text;
+  ChangeReply reply;
   size_t told = 0;
 };
 
@@ -560,53 +416,28 @@ constexpr std::string_view kOnceMore = R"(
 You have answered so:
 {}
 
-That isn't the format{}. Write the same answer once more in it, and change no decision.)";
+That isn't the format: {}. Write the same answer once more in it, and change no decision.)";
 
-// Else the model may mean something else by it than we read; see planners/asked_form.h.
-bool is_as_asked(const std::string& answer, const SortToPlan& sort) {
-  std::vector<LooseJson> values = loose_values_in_reply(answer);
-  if (values.size() != 1) return false;
-  LooseJson& value = values.front();
-  LooseJson folders, others;
-  take(value, "folder changes", folders);
-  for (const char* key : {"undo", "new plan", "message"}) take(value, key, others);
-  const auto is_change = [](const LooseJson::Member& change) {
-    const auto& members = change.value.members;
-    return members.size() == 2 && reply_key(members[0].key) == "from" && reply_key(members[1].key) == "to";
-  };
-  const auto is_empty = [](const LooseJson::Member& member) {
-    return member.value.members.empty() && says_nothing(member.value.text);
-  };
-  return std::ranges::all_of(folders.members, is_change) &&
-         (std::ranges::all_of(value.members, is_empty) ||
-          has_asked_form(values, FileRefIndex(sort.files), sort.existing_folders));
+std::string fault_in(const ChangeReply& reply) {
+  if (!reply.plan.fault.empty() || reply.unmet.empty()) return reply.plan.fault;
+  return "these are no files or folders of the plan: " + json::to_json_string(reply.unmet);
 }
 
-std::vector<std::string> unmet_in(const std::string& answer, const SortToPlan& sort,
-                                  const ShownPlaces& places, const std::string& wish) {
+ChangeReply read_or_ask_once_more(LLMService& models, LLMRequest question, const SortToPlan& sort,
+                                  const ShownPlaces& places, const std::string& wish, const Run& run) {
+  const std::string answer = models.llm_generate(question, run).content;
+  ChangeReply reply = read_change(answer, sort, places, wish);
+  const std::string fault = fault_in(reply);
+  if (fault.empty()) return reply;
+  question.user_prompt += fmt::format(kOnceMore, answer, fault);
   try {
-    return read_change(answer, sort, places, wish).unmet;
-  } catch (const UnusableReply&) {  // Which is no answer as it was asked for.
-    return {};
-  }
-}
-
-std::string ask_once_more(LLMService& models, LLMRequest question, const std::string& answer,
-                          const std::vector<std::string>& unmet, const Run& run) {
-  const std::string names =
-      unmet.empty() ? ""
-                    : ", and these are no files or folders of the plan, or it isn't clear where they go: " +
-                          json::to_json_string(unmet);
-  question.user_prompt += fmt::format(kOnceMore, answer, names);
-  try {
-    const std::string again = models.llm_generate(question, run).content;
-    const json::Value change =
-        find_in_reply(again, {"sortingPlan", "leftInPlace", "folderChanges", "newPlan", "undo", "message"});
-    return change.is_null() ? answer : again;
+    ChangeReply again = read_change(models.llm_generate(question, run).content, sort, places, wish);
+    if (!again.is_unreadable()) return again;
   } catch (const LLMError& error) {
     log_warn("The answer about a plan's change is read as it is: {}", loggable_text(error));
-    return answer;
+  } catch (const UnusableReply&) {  // It is empty.
   }
+  return reply;
 }
 
 std::vector<std::string> unfinished_in(const std::filesystem::path& folder) {
@@ -638,11 +469,8 @@ Answer ask(LLMService& models, const PlanChangeRequest& request, const SortToPla
     asked.max_tokens = longest_plan(std::min(question.told, kMostRows), true);
     asked.response_format = ResponseFormat::kJson;
     try {
-      std::string answer = models.llm_generate(asked, run).content;
-      const std::vector<std::string> unmet = unmet_in(answer, sort, places, request.wish);
-      if (!unmet.empty() || !is_as_asked(answer, sort))
-        answer = ask_once_more(models, std::move(asked), answer, unmet, run);
-      return {std::move(answer), question.told};
+      return {read_or_ask_once_more(models, std::move(asked), sort, places, request.wish, run),
+              question.told};
     } catch (const LLMError& error) {
       if (is_too_much_at_once(error, question.told) && room / 2 >= kLeastRoom) continue;
       throw Error(meaning(error.sentence(), fmt::format("LLM request failed: {}", error.what())));
@@ -676,9 +504,9 @@ PlanChange iterate_sort(Database& db, LLMService& models, PlanChangeRequest requ
   for (const auto& [path, place] : places)
     if (!place.stays && !place.folder.empty()) folders.insert(place.folder);
   sort.existing_folders.assign(folders.begin(), folders.end());
-  const Answer answer = ask(models, request, sort, places, run);
   try {
-    ChangeReply reply = read_change(answer.text, sort, places, request.wish);
+    auto [reply, told] = ask(models, request, sort, places, run);
+    if (reply.is_unreadable()) reply.plan.refuse_without_plan();
     const std::string message = std::move(reply.message);
     const bool undo = reply.undo && !request.last_change.empty();
     std::optional<std::string> new_plan = std::move(reply.new_plan);
@@ -691,7 +519,7 @@ PlanChange iterate_sort(Database& db, LLMService& models, PlanChangeRequest requ
     change.undo = undo;
     change.new_plan = std::move(new_plan);
     if (!message.empty()) change.message = message;
-    change.untold = places.size() - answer.told;
+    change.untold = places.size() - told;
     return change;
   } catch (const UnusableReply& error) {
     throw Error(meaning(Sentence(kModelUnreadable, {{"words", error.what()}}),

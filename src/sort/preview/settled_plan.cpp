@@ -12,11 +12,9 @@
 #include "base/paths.h"
 #include "base/text.h"
 #include "files/paths/file_names.h"
-#include "sort/plan/file_refs.h"
 #include "sort/plan/folder_paths.h"
 #include "sort/plan/folder_templates.h"
 #include "sort/plan/input_files.h"
-#include "sort/plan/plan_reply.h"
 #include "sort/plan/reasons.h"
 #include "sort/plan/requirements.h"
 #include "sort/planners/left_in_place.h"
@@ -77,11 +75,13 @@ class Settling {
     });
   }
 
-  // What the plan also leaves stays. Of several rows the first counts.
+  // What the plan also leaves stays, unless that was only copied. Of several rows the first counts.
   void give_each_file_one_place() {
-    std::set<const InputFile*> placed;
+    std::set<const InputFile*> placed, with_row;
+    for (const SortingPlan& row : rows_) with_row.insert(&file_of(row));
     std::erase_if(left_, [&](const LeftInPlaceItem& item) {
-      return !knows(item) || !placed.insert(&file_of(item)).second;
+      return !knows(item) || (is_example(item.reason) && with_row.contains(&file_of(item))) ||
+             !placed.insert(&file_of(item)).second;
     });
     std::map<const InputFile*, LeftInPlaceItem*> left;
     for (LeftInPlaceItem& item : left_) left.emplace(&file_of(item), &item);
@@ -220,9 +220,9 @@ SettledPlan settle_plan(PreviewRunState plan, const SortToPlan& sort, const SeeP
   return Settling(std::move(plan), sort).settle(see_places);
 }
 
-SettledPlan settle_answer(std::string_view answer, const SortToPlan& sort) {
-  FileRefIndex files(sort.files);
-  PlanReply reply = read_plan_reply(answer, files, known_before(sort));
+SettledPlan settle_answer(const std::string& answer, const SortToPlan& sort, AskModel ask) {
+  PlanReply reply = AskedForm(sort, std::move(ask)).read(answer, sort.files);
+  reply.refuse_without_plan();
   return settle_plan({.rows = std::move(reply.rows),
                       .left_in_place = std::move(reply.left_in_place),
                       .unclear = std::move(reply.unclear)},

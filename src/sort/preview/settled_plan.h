@@ -4,11 +4,12 @@
 
 #include <cstddef>
 #include <functional>
-#include <string_view>
+#include <string>
 #include <vector>
 
 #include "sort/plan/allowed_folders.h"
 #include "sort/plan/plan.h"
+#include "sort/planners/asked_form.h"
 #include "sort/planners/planner.h"
 
 namespace quorva {
@@ -28,7 +29,8 @@ using SeePlaces = std::function<void(std::vector<SortingPlan>&, const EnforcedFo
 // Rows and items without the path of a file of this sort are dropped.
 SettledPlan settle_plan(PreviewRunState plan, const SortToPlan& sort, const SeePlaces& see_places = {});
 
-// The same for a model's answer. Throws UnusableReply.
-SettledPlan settle_answer(std::string_view answer, const SortToPlan& sort);
+// The same for a model's answer, which it writes once more if it hasn't the asked form. Throws UnusableReply,
+// and what AskedForm does.
+SettledPlan settle_answer(const std::string& answer, const SortToPlan& sort, AskModel ask);
 
 }  // namespace quorva

@@ -43,15 +43,6 @@ TEST_F(Preview, LeavesOutWhatItsRulesHaveFiledBefore) {
   EXPECT_EQ(shown.counts.skipped_already_filed, 1u);
 }
 
-TEST_F(Preview, KnowsTheFolderForDoubtInAModelsOwnForm) {
-  const char* const kPlan =
-      R"({"materie": {"Matematica": ["a.txt"]}, "Needs Review": ["b.txt"], "non spostati": ["c.txt"]})";
-  server.play(
-      json::to_json_string(json::Value::Array{json::Value::Object{{"text", kPlan}, {"always", true}}}));
-  EXPECT_THAT(rows_of(preview({"a.txt", "b.txt", "c.txt"})),
-              ElementsAre("ai a.txt -> Matematica", "fallback b.txt -> Needs Review", "ai c.txt = "));
-}
-
 // That it can't be read is no doubt of the model's.
 TEST_F(Preview, LeavesWhatItsAnswerSaysInAWayThatNobodyCanRead) {
   const char* const kPlan = R"({"newFolders": [], "leftInPlace": [],
@@ -68,7 +59,7 @@ TEST_F(Preview, PutsNoFileHalfWay) {
   settings.prompt = "Customers into Customers, a folder for each customer.";
   save();
   const char* const kApart = R"([{"file": "order.txt", "category": "Customers", "customer": "Ann Lee"},
-                                 {"file": "pads.txt", "category": "Suppliers", "customer": null}])";
+                                 {"file": "pads.txt", "targetFolder": "Suppliers"}])";
   const char* const kPlan = R"({"newFolders": [], "leftInPlace": [], "sortingPlan": [
       {"file": "order.txt", "targetFolder": "Customers/Ann Lee"}, {"file": "pads.txt", "targetFolder": "Suppliers"}]})";
   for (const char* again : {kPlan, kApart}) {
@@ -79,18 +70,6 @@ TEST_F(Preview, PutsNoFileHalfWay) {
                     again == kPlan ? "ai order.txt -> Customers/Ann Lee" : "ai order.txt = ",
                     "ai pads.txt -> Suppliers"));
   }
-}
-
-TEST_F(Preview, PutsNoFileHalfWayBelowATitle) {
-  settings.prompt = "Engine things into Engine. Contracts go into Papers, one folder per year in there.";
-  save();
-  const char* const kPlan = R"({"parts": {"Engine": ["oil change.txt"]}, "papers": [
-      {"file": "berth contract.txt", "year": 2025}, {"file": "insurance.txt", "year": 2022}]})";
-  server.play(
-      json::to_json_string(json::Value::Array{json::Value::Object{{"text", kPlan}, {"always", true}}}));
-  EXPECT_THAT(rows_of(preview({"berth contract.txt", "insurance.txt", "oil change.txt"})),
-              testing::UnorderedElementsAre("ai oil change.txt -> Engine",
-                                            "ai berth contract.txt = ", "ai insurance.txt = "));
 }
 
 // By a rule that lets others go on. The model gets them as the rule will call them.
@@ -180,33 +159,17 @@ TEST_F(Preview, KeepsToTheAllowedFoldersAndToThoseOfRules) {
   EXPECT_EQ(shown.rows[4].reason->text, "?: You asked to leave offers");
 }
 
-// The model was sure, and only its answer couldn't be read.
-TEST_F(Preview, LeavesAloneWhatAnAnswerDoesNotSayClearly) {
-  const std::string reply =
-      R"({"piano":[{"file":"a.txt","luogo":"Casa"},{"file":"b.txt","luogo":"Casa"}],"lasciati":["c.txt"]})";
-  server.play(
-      json::to_json_string(json::Value::Array{json::Value::Object{{"always", true}, {"text", reply}}}));
-  const CombinedPreview shown = preview({"a.txt", "b.txt", "c.txt"});
-  EXPECT_THAT(rows_of(shown), ElementsAre("ai a.txt = ", "ai b.txt = ", "ai c.txt = "));
-}
-
-// The folder for what is unsure isn't for what the model leaves alone, however it says so.
+// The folder for what is unsure isn't for what the model leaves alone.
 TEST_F(Preview, LeavesAloneWhatTheModelLeaves) {
-  for (const char* list :
-       {R"({"topic":null,"files":["b.txt","c.txt"],"note":"stay where they are"})",
-        R"({"folder":null,"files":["b.txt","c.txt"]})", R"({"action":"leave","files":["b.txt","c.txt"]})",
-        R"({"file":"b.txt","topic":null},{"file":"c.txt","topic":null})",
-        R"({"file":"b.txt","folder":null},{"file":"c.txt","folder":null})"}) {
-    const auto rows_for = [&](const std::string& before, const Texts& names) {
-      const std::string reply = fmt::format(R"({{"topics":[{}{}]}})", before, list);
-      server.play(
-          json::to_json_string(json::Value::Array{json::Value::Object{{"always", true}, {"text", reply}}}));
-      return rows_of(preview(names));
-    };
-    EXPECT_THAT(rows_for(R"({"topic":"Garden","files":["a.txt"]},)", {"a.txt", "b.txt", "c.txt"}),
-                ElementsAre("ai a.txt -> Garden", "ai b.txt = ", "ai c.txt = "))
-        << list;
-    EXPECT_THAT(rows_for("", {"b.txt", "c.txt"}), ElementsAre("ai b.txt = ", "ai c.txt = ")) << list;
+  for (const char* left :
+       {R"({"file":"b.txt","targetFolder":null})", R"({"file":"b.txt","targetFolder":"N/A"})",
+        R"({"file":"b.txt","reason":"It may stay."})"}) {
+    const std::string reply =
+        fmt::format(R"({{"sortingPlan":[{{"file":"a.txt","targetFolder":"Garden"}},{}]}})", left);
+    server.play(
+        json::to_json_string(json::Value::Array{json::Value::Object{{"always", true}, {"text", reply}}}));
+    EXPECT_THAT(rows_of(preview({"a.txt", "b.txt"})), ElementsAre("ai a.txt -> Garden", "ai b.txt = "))
+        << left;
   }
 }
 
@@ -229,7 +192,8 @@ TEST_F(Preview, SendsAHundredFilesAtMostAndNoMoreThanTheDayAllows) {
 TEST_F(Preview, WithoutAUsableAnswerTheRulesStillShow) {
   add_rule("pdf", {move_to("Invoices")});
   for (const char* script : {R"([{"status": 400, "always": true}])", R"([{"text": "Sure!", "always": true}])",
-                             R"([{"text": "{\"answer\": 42}", "always": true}])"}) {
+                             R"([{"text": "{\"answer\": 42}", "always": true}])",
+                             R"([{"text": "{\"Bills\": [\"a.txt\"]}", "always": true}])"}) {
     server.play(script);
     const CombinedPreview shown = preview({"a.txt", "i.pdf"});
     EXPECT_THAT(rows_of(shown), ElementsAre("rule i.pdf -> Invoices")) << script;

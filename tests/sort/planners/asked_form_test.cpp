@@ -1,58 +1,70 @@
 #include "sort/planners/asked_form.h"
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include <string>
 #include <vector>
 
+#include "llm/protocol/errors.h"
 #include "tests/sort/input_file.h"
 
 namespace quorva {
 namespace {
 
-TEST(AskedForm, IsWhatCannotBeMisread) {
-  const std::vector<InputFile> files = {input_file("a.txt"), input_file("b.txt"), input_file("tax 2024.pdf")};
-  const FileRefIndex refs(files);
-  const struct {
-    bool is_asked;
-    const char* reply;
-  } replies[] = {
-      {true,
-       R"j({"newFolders": ["Bills"], "sortingPlan": [{"file": "a.txt", "targetFolder": "Bills", "reason": "one"}],
-                 "leftInPlace": [{"file": "b.txt", "reason": "unclear"}]})j"},
-      {true, R"j([{"file": "a.txt", "folder": "old papers"}, {"file": "b", "folder": "2024/Bills"}])j"},
-      {true,
-       R"j({"newFolders": ["Bills (2024)"], "sortingPlan": [{"file": "a.txt", "targetFolder": "Bills (2024)"}]})j"},
-      {true,
-       R"j({"sortingPlan": [{"file": "a.txt", "targetFolder": "(lasciare qui)"}],"leftInPlace": [{"file": "all others"}]})j"},
-      {true, R"j({"sortingPlan": [{"file": "a.txt", "targetFolder": "Bills"}],"leftInPlace": ["b.txt"]})j"},
-      {false, R"j({"Bills": ["a.txt", "b.txt"]})j"},
-      {false, R"j({"a.txt": "Bills"})j"},
-      {false, R"j([{"file": "a.txt", "folder": "Bills (3)"}])j"},
-      {false, R"j([{"file": "a.txt", "folder": "nobody in the house"}])j"},
-      {false, R"j([{"file": "a.txt", "folder": "Bills → Gas"}])j"},
-      {false, R"j([{"file": "a.txt", "folder": "Bills/a.txt"}])j"},
-      {true, R"j([{"file": "a.txt", "folder": "Home", "subfolder": "Gas"}])j"},
-      {true, R"j([{"file": "a.txt", "targetFolder": "Home", "subfolder": "Gas"}])j"},
-      {false, R"j([{"file": "a.txt", "year": 2024, "kind": "Bills"}])j"},
-      {false,
-       R"j([{"file": "a.txt", "folder": "Home"}, {"file": "a.txt", "folder": "Work", "reason": "or rather so"}])j"},
-      {false,
-       R"j({"first": [{"file": "a.txt", "folder": "Home"}], "last": [{"file": "b.txt", "folder": "Home"}]})j"},
-      {false, R"j([{"file": "a.txt", "folder": "Home"}, {"file": "the other", "folder": "Home"}])j"},
-      {false, "a.txt goes into Bills."},
-      {false, R"j([{"file": "a.txt", "folder": "Gas"}])j"},
-      {false, R"j([{"file": "a.txt", "folder": "Old"}])j"},
-      {false, R"j({"newFolders": ["Bills"], "sortingPlan": [{"file": "a.txt", "folder": "Geen"}]})j"},
-      {true, R"j({"newFolders": ["Bills"], "sortingPlan": [{"file": "a.txt", "folder": "Bill"}]})j"},
-      {true, R"j([{"file": "a.txt", "folder": "Rent"}] I hope that this helps!)j"},
-      {false, R"j([{"file": "a.txt", "folder": "Rent"}] On second thought: Rent -> Flat)j"},
-      {false, R"j([{"file": "a.txt", "folder": "Rent"}] But tax 2024 stays.)j"},
-      {false, R"j([{"file": "a.txt", "folder": "Rent"}] Correction: [{"file": "a.txt", "folder": "Flat"}])j"},
+using testing::AllOf;
+using testing::HasSubstr;
+
+class AskedFormTest : public testing::Test {
+ protected:
+  AskedForm new_form() {
+    return AskedForm(sort, [this](const LLMRequest& question) {
+      questions.push_back(question.user_prompt);
+      if (again == "fails") throw LLMError::rate_limited(60);
+      return again;
+    });
+  }
+
+  SortToPlan sort{.files = {input_file("rent.pdf"), input_file("a.txt")}, .prompt = "By topic"};
+  std::string again;  // What the model answers when it is asked once more.
+  std::vector<std::string> questions;
+};
+
+const std::string kAsAsked =
+    R"([{"file":"rent.pdf","targetFolder":"Home"},{"file":"a.txt","targetFolder":"Notes"}])";
+const std::string kHalf = R"([{"file":"rent.pdf","targetFolder":"Home"},{"file":"a.txt","folder":"Notes"}])";
+
+TEST_F(AskedFormTest, IsAskedForWhereAnAnswerHasAnother) {
+  again = kAsAsked;
+  AskedForm form = new_form();
+  // Also how often the model was asked once more.
+  const auto read = [&](const std::string& answer) {
+    std::string says;
+    for (const SortingPlan& row : form.read(answer, sort.files).rows)
+      says += row.file + ": " + row.target_folder + ", ";
+    return says + std::to_string(questions.size());
   };
-  for (const auto& [is_asked, reply] : replies)
-    EXPECT_EQ(has_asked_form(reply, refs, {"old papers", "Home/Gas", "Work/Gas", "Flat/Rent"}), is_asked)
-        << reply;
+  EXPECT_EQ(read(kAsAsked), "rent.pdf: Home, a.txt: Notes, 0");
+  EXPECT_EQ(read("I can't do that."), "0") << "A refusal is told as it is.";
+  EXPECT_EQ(read(R"({"a.txt":"Notes"})"), "rent.pdf: Home, a.txt: Notes, 1");
+  EXPECT_EQ(read(kHalf), "rent.pdf: Home, a.txt: Notes, 2");
+  EXPECT_THAT(questions.back(),
+              AllOf(HasSubstr(kHalf), HasSubstr(R"(: {"file":"a.txt","folder":"Notes"}. Write)")))
+      << "It sees its answer, and what is wrong with it.";
+}
+
+TEST_F(AskedFormTest, IsAskedForNoMoreOnceTheModelCannotWriteIt) {
+  for (const char* reply : {"", "fails", "No.", R"({"Home":["rent.pdf"]})", R"({"sortingPlan":[]})"}) {
+    again = reply;
+    questions.clear();
+    AskedForm form = new_form();
+    for (int answers = 0; answers < 2; ++answers) {
+      const PlanReply plan = form.read(kHalf, sort.files);
+      EXPECT_EQ(plan.rows.size(), 1u) << reply;
+      EXPECT_TRUE(plan.unclear.contains("/in/a.txt")) << reply;
+    }
+    EXPECT_EQ(questions.size(), 1u) << reply;
+  }
 }
 
 }  // namespace

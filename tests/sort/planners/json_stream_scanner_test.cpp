@@ -29,8 +29,6 @@ TEST(JsonStreamScannerTest, AReplyIsKeptUpToItsEnd) {
        R"({"newFolders":[], "sortingPlan":[{"file":"a"}] })", 1},
       {"with a key of its own", R"({"sorting_plan":[{"file":"a"}],"notes":"And )",
        R"({"sorting_plan":[{"file":"a"}]})", 1},
-      {"with corrections", R"({"sortingPlan":[{"file":"a"}],"corrections":[{"file":"a"}],"tips":[)",
-       R"({"sortingPlan":[{"file":"a"}],"corrections":[{"file":"a"}]})", 2},
       {"with such a key before", R"({"thoughts":"x","sortingPlan":[{"file":"a"}],"left_in_place":[)", nullptr,
        1},
       {"with keys in its rows", R"({"sortingPlan":[{"file":"a","file":"b","notes":1},)", nullptr, 1},

@@ -84,6 +84,12 @@ TEST(MeantPlacesTest, AFolderThatIsThereIsNoPlaceholder) {
     EXPECT_EQ(MeantPlaces(sort).folder_of(written, sort.files[0]), is) << written;
 }
 
+TEST(MeantPlacesTest, ATopFolderThatTheWishNamesIsKnownBeforeItIsThere) {
+  SortToPlan sort{.files = {file_of("/home/t/in/a.txt")},
+                  .prompt = "Use these top-level folders:\n- Partners\n- Authorities"};
+  EXPECT_EQ(MeantPlaces(sort).folder_of("partner/Kestrel", sort.files[0]), "Partners/Kestrel");
+}
+
 TEST(MeantPlacesTest, AListedFolderIsKnownHoweverItIsWritten) {
   SortToPlan sort;
   sort.files = {file_of("/home/t/in/a.txt")};
@@ -160,6 +166,8 @@ TEST(MeantPlacesTest, ANewNameOpensAsBefore) {
       {"Keep original name", "x.pdf", {}},
       {"as is.pdf", "x.pdf", {}},
       {"不变", "x.pdf", {}},
+      {"N/A", "x.pdf", {}},
+      {"unknown.pdf", "x.pdf", {}},
       {"Keep for Anna", "x.pdf", "Keep for Anna.pdf"},
       {" ", "x.txt", {}},
   };
@@ -172,8 +180,7 @@ TEST(MeantPlacesTest, HoweverFoldersAreBentTheirFilesComeTogether) {
   sort.files = {input_file("rent.pdf"), input_file("photo.jpg")};
   sort.existing_folders = {"Home/Rent"};
   for (const BentReply& reply : bent_replies({{"rent.pdf", "Home/Rent"}, {"photo.jpg", "Home/Rent"}})) {
-    FileRefIndex index(sort.files);
-    PlanReply read = read_plan_reply(reply.text, index, known_before(sort));
+    PlanReply read = read_plan_reply(reply.text, sort.files, "");
     MeantPlaces(sort).tidy(read.rows, read.left_in_place);
     ASSERT_EQ(read.rows.size(), 2u) << reply.kind;
     for (const SortingPlan& row : read.rows) EXPECT_EQ(row.target_folder, "Home/Rent") << reply.kind;

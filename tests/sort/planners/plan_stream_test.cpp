@@ -5,7 +5,6 @@
 
 #include "json/value.h"
 #include "llm/protocol/provider.h"
-#include "tests/sort/input_file.h"
 
 namespace quorva {
 namespace {
@@ -21,9 +20,8 @@ class PlanStreamTest : public testing::Test {
   }
 
   PlanStream start(size_t batch_files, bool guarded) {
-    files.assign(batch_files, input_file("letter.txt"));
     return PlanStream(call, {.status = SortStatus::kBatched, .total_files = 4, .current_batch = 2}, feed,
-                      files, guarded);
+                      batch_files, guarded);
   }
 
   // What the last event says.
@@ -37,7 +35,6 @@ class PlanStreamTest : public testing::Test {
       tasks.start("1", [this](std::string_view, std::string payload) { sent.push_back(payload); });
   const quorva::Run call = run.child();
   PlanFeed feed;
-  std::vector<InputFile> files;
 };
 
 std::string row(int n) {
@@ -103,28 +100,13 @@ TEST_F(PlanStreamTest, ACompleteReplyIsReadNoFurther) {
   EXPECT_EQ(stream.end(), ReplyEnd::kOpen);
   EXPECT_FALSE(call.stopped());
   stream.take(R"({"file":"b","targetFolder":"B"}]} I hope that)");
-  EXPECT_EQ(stream.end(), ReplyEnd::kOpen) << "It may correct itself.";
+  EXPECT_EQ(stream.end(), ReplyEnd::kOpen) << "It may end by itself.";
   stream.take(std::string(200, '.'));
   EXPECT_EQ(stream.end(), ReplyEnd::kComplete);
   EXPECT_TRUE(call.stopped() && !run.stopped());
   stream.take(" this helps");
   EXPECT_EQ(stream.salvage("ollama"),
             R"({"sortingPlan":[)" + row(1) + R"({"file":"b","targetFolder":"B"}]})");
-}
-
-TEST_F(PlanStreamTest, ACorrectionBehindThePlanIsReadToo) {
-  const std::string plan = R"({"sortingPlan":[{"file":"a","targetFolder":"A"}]})";
-  PlanStream stream = start(1, true);
-  const std::string corrected = plan + "\nCorrection: letter " + std::string(1000, '.') + " into B";
-  for (const char letter : corrected) stream.take({&letter, 1});
-  EXPECT_EQ(stream.end(), ReplyEnd::kOpen);
-  stream.take(std::string(3000, '.'));  // It runs away.
-  EXPECT_EQ(stream.end(), ReplyEnd::kComplete);
-  EXPECT_THAT(stream.salvage("ollama"), testing::StartsWith(corrected));
-
-  PlanStream blank = start(1, true);
-  blank.take(plan + std::string(20, '\n'));
-  EXPECT_EQ(blank.end(), ReplyEnd::kComplete);
 }
 
 TEST_F(PlanStreamTest, ADraftInThoughtsIsNoAnswer) {

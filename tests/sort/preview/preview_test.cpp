@@ -276,84 +276,32 @@ TEST_F(PreviewTest, AnAnswerThatWasWatchedIsCompletedAndLookedAfterLikeAnyOther)
   EXPECT_THAT(files_asked(), ElementsAre(2, 50, 10));
 }
 
-TEST_F(PreviewTest, AModelWritesAnAnswerInAFormOfItsOwnOnceMore) {
-  add_files(2);
-  const json::Value::Object as_asked{
-      {"contains", "in a form of your own"},
-      {"text", R"({"sortingPlan": [{"file": "0000.txt", "targetFolder": "Home/Gas"},
-                                   {"file": "0001.txt", "targetFolder": "Home"}]})"}};
-  play({R"j(return '{"0000.txt": "goes into Gas, below Home", "0001.txt": "Home (for now)"}')j"}, {as_asked});
-  EXPECT_THAT(places(preview()), ElementsAre("/in/0000.txt > Home/Gas", "/in/0001.txt > Home"));
-  EXPECT_THAT(server.requests().back().body, HasSubstr("below Home")) << "It sees its first answer.";
-  play(
-      {R"(return plan(files.map((file) => row(file, 'Home'))) + ' Better: Home -> Home/Gas for the first.')"},
-      {as_asked});
-  EXPECT_THAT(places(preview()), ElementsAre("/in/0000.txt > Home/Gas", "/in/0001.txt > Home"));
-
-  play({R"(return '{"Home": ["0000.txt"], "Work": ["0001.txt"]}')"});
-  EXPECT_THAT(places(preview()), SizeIs(2)) << "Where it can't, that answer is read as it is.";
+// Six new folders, of which the model lists one.
+TEST_F(PreviewTest, AListOfNewFoldersThatLacksSomeChangesNothing) {
+  add_files(8);
+  play({R"(const folders = ['Bills', 'Needs Review', 'Keep', 'Zu prüfen', '待处理', 'work'];
+           return plan(files.map((file, n) => row(file, folders[n % 6])), { newFolders: ['Bills'] });)"});
+  EXPECT_THAT(preview().sorting_plan, SizeIs(8));
+  EXPECT_THAT(files_asked(), ElementsAre(8));
 }
 
-// "I won't touch the rest" in whatever language, as the person has said it.
-TEST_F(PreviewTest, WhatAModelGoesOnWritingInPlaceOfAFolderIsNone) {
+TEST_F(PreviewTest, AModelWritesAPlanInAFormOfItsOwnOnceMore) {
   add_files(3);
-  request.prompt = "Bills into Bills, a reszty nie ruszaj. Resten rör du inte.";
-  play(
-      {R"(return plan([row(files[0], 'Bills'), row(files[1], 'Resten rör du inte'), row(files[2], 'A reszty nie ruszaj')],
-                       { newFolders: ['Bills'] });)"});
-  const SortingResult plan = preview();
-  EXPECT_THAT(places(plan), ElementsAre("/in/0000.txt > Bills"));
-  EXPECT_THAT(plan.left_in_place, SizeIs(2));
-
-  play({R"(return plan([row(files[0], 'Bills'), row(files[1], 'Keiner')],
-                       { newFolders: ['Bills'], leftInPlace: [{ file: files[2].fileId }] });)"});
-  EXPECT_THAT(places(preview()), ElementsAre("/in/0000.txt > Bills"));
-
-  // Beside a remark, for which the model is asked.
-  play({R"(return plan([row(files[0], 'Home/Gas'), row(files[1], 'Home'), row(files[2], 'who knows that')],
-                       { newFolders: ['Home/Gas', 'Home/Rent'] });)"});
-  EXPECT_THAT(places(preview()), ElementsAre("/in/0000.txt > Home/Gas", "/in/0001.txt > Home"));
-
-  // Which of the two?
-  for (const char* folder : {"in/Home/Gas", "in/Work/Gas", "in/Work/Pay"})
-    fs::create_directories(home / folder);
-  request.base_path = home / "in";
-  play({R"(return plan([row(files[0], 'Gas'), row(files[1], 'Pay'), row(files[2], 'Wedding')],
-                       { newFolders: ['Wedding'] });)"});
-  const SortingResult unclear = preview();
-  EXPECT_THAT(places(unclear), ElementsAre("/in/0001.txt > Work/Pay", "/in/0002.txt > Wedding"));
-  EXPECT_EQ(unclear.left_in_place.at(0).reason, Sentence(kNoFolderNamed));
-
-  play({R"(return plan([row(files[0], 'Pay'), row(files[1], 'in/Wedding of Ann'), row(files[2], 'Wedding')],
-                       { newFolders: ['Wedding of Ann'] });)"});
-  EXPECT_THAT(places(preview()), ElementsAre("/in/0000.txt > Work/Pay", "/in/0001.txt > Wedding of Ann",
-                                             "/in/0002.txt > Wedding of Ann"));
-  play({R"(return plan([row(files[0], 'Pay'), row(files[1], 'Work: Pay'), row(files[2], 'Nobody')],
-                       { newFolders: ['Wedding'] });)"});
-  EXPECT_THAT(places(preview()), ElementsAre("/in/0000.txt > Work/Pay"));
-
-  for (const char* listed :
-       {"['trouble with the landlord']", "[{ description: 'Letters', name: 'trouble with the landlord' }]",
-        "{ 'trouble with the landlord': 'letters' }"}) {
-    play({fmt::format(
-        "return plan(files.map((file) => row(file, 'Trouble with the landlord')), {{ newFolders: {} }});",
-        listed)});
-    EXPECT_THAT(places(preview()), testing::Each(HasSubstr("> trouble with the landlord"))) << listed;
+  const json::Value plan = json::parse(R"([{"file": "0000.txt", "folder": "Home/Gas"},
+      {"file": "0001.txt", "folder": "Home"}, {"file": "0002.txt", "folder": "Work"}])");
+  for (const char* form : {"with name and folder", "as lists of files under folders",
+                           "as folders with their files", "as folders under files", "as a table", "as arrows",
+                           "as levels", "as a tree", "as commands", "in words"}) {
+    server.play(json::to_json_string(json::Value::Array{json::Value::Object{
+        {"contains", "Sorting Prompt: "}, {"always", true}, {"plan", plan}, {"bent", form}}}));
+    const size_t asked = server.requests().size();
+    EXPECT_THAT(places(preview()),
+                ElementsAre("/in/0000.txt > Home/Gas", "/in/0001.txt > Home", "/in/0002.txt > Work"))
+        << form;
+    EXPECT_EQ(server.requests().size() - asked, 3u) << form << ": with the one about the installed models";
   }
-}
-
-TEST_F(PreviewTest, AWordThatLooksLikeNoFolderIsAskedAboutOnceMore) {
-  add_files(4);
-  const std::string first = "return plan(files.map((file, n) => row(file, n < 2 ? 'Letters' : 'vissza')))";
-  play({first, "return JSON.stringify(Object.fromEntries(files.map(({ fileId }) => [fileId, 'vissza'])))"});
-  const SortingResult stays = preview();
-  EXPECT_THAT(files_asked(), ElementsAre(4, 2));
-  EXPECT_THAT(stays.sorting_plan, SizeIs(2));
-  ASSERT_THAT(stays.left_in_place, SizeIs(2));
-  EXPECT_EQ(stays.left_in_place[0].reason, Sentence(kNoFolderNamed));
-
-  play({first, "return plan(files.map((file) => row(file, 'Bills')))"});
-  EXPECT_THAT(preview().sorting_plan, SizeIs(4));
+  play({R"(return '{"Home": ["0000.txt"], "Work": ["0001.txt", "0002.txt"]}')"});
+  EXPECT_THAT(failure(), HasSubstr("choose another model")) << "It can't.";
 }
 
 TEST_F(PreviewTest, FilesThatAModelForgetsCostTheOthersNothing) {

@@ -1,9 +1,9 @@
 #include "sort/preview/settled_plan.h"
 
+#include <fmt/format.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include <fstream>
 #include <random>
 
 #include "base/text.h"
@@ -115,7 +115,7 @@ std::string name_after(const std::string& own, const std::string& file, const st
   sort.prompt = wish;
   const json::Value row = json::Value::Object{{"file", file}, {"targetFolder", "Papers"}, {"rename", rename}};
   const json::Value answer = json::Value::Object{{"sortingPlan", json::Value::Array{row}}};
-  const SettledPlan settled = settle_answer(json::to_json_string(answer), sort);
+  const SettledPlan settled = settle_answer(json::to_json_string(answer), sort, {});
   return settled.rows.size() == 1 ? planned_name(settled.rows[0].rename, own) : "no row";
 }
 
@@ -404,36 +404,132 @@ TEST(SettledPlanTest, AFolderThatIsThereNeedsNoDate) {
   EXPECT_THAT(settle_plan({.rows = {row("a.txt", "2024"), row("b.txt", "2024/Ann")}}, sort).rows, SizeIs(0));
 }
 
-// Replies as small models write them in six languages, and where a person reads that the files go. The others
-// stay.
-struct WrittenReply {
-  std::string wish, reply;
-  std::vector<std::string> files, folders;
-  std::map<std::string, std::string> meant;
-  bool rename = false;
-  static const json::Record record;
-};
-const json::Record WrittenReply::record{"WrittenReply",
-                                        json::field("wish", &WrittenReply::wish),
-                                        json::field("reply", &WrittenReply::reply),
-                                        json::field("files", &WrittenReply::files),
-                                        json::field("folders", &WrittenReply::folders).defaulted(),
-                                        json::field("meant", &WrittenReply::meant).defaulted(),
-                                        json::field("rename", &WrittenReply::rename).defaulted()};
+// Usual names, also those that might mean something else.
+const char* const kUsualFolders[] = {"Bills",
+                                     "Keep",
+                                     "Unknown",
+                                     "Needs Review",
+                                     "To decide",
+                                     "Unsorted",
+                                     "Leave",
+                                     "Check",
+                                     "Rest",
+                                     "Delete",
+                                     "Later",
+                                     "None of these",
+                                     "Misc",
+                                     "work",
+                                     "house papers",
+                                     "old stuff",
+                                     "trouble with the landlord",
+                                     "Data",
+                                     "Files",
+                                     "Results",
+                                     "Plan",
+                                     "Reason",
+                                     "Target",
+                                     "Notes",
+                                     "Letters",
+                                     "2024",
+                                     "2025-05-17 Wedding",
+                                     "05 May",
+                                     "Q1",
+                                     "A",
+                                     "C++",
+                                     "Photos (old)",
+                                     "Taxes (2019)",
+                                     "Letters (3)",
+                                     "Home & Garden",
+                                     "Tips, Tricks",
+                                     "1. Contracts",
+                                     "📁 Trips",
+                                     "🎵",
+                                     "Ann's",
+                                     "Home/Bills",
+                                     "Work/2024/March",
+                                     "Clients/Acme Pty Ltd",
+                                     "Zu prüfen",
+                                     "Offen",
+                                     "Später",
+                                     "Sonstiges",
+                                     "Bleibt hier",
+                                     "Verträge",
+                                     "Rechnungen 2023",
+                                     "Unbekannt",
+                                     "À trier",
+                                     "À garder",
+                                     "Archiver ou non",
+                                     "Factures",
+                                     "Divers",
+                                     "Ne pas toucher",
+                                     "Reçus d'impôts",
+                                     "Pendiente",
+                                     "Revisar",
+                                     "Nóminas",
+                                     "Otros",
+                                     "Sin fecha",
+                                     "Da controllare",
+                                     "Bollette",
+                                     "Da tenere",
+                                     "Varie",
+                                     "A verificar",
+                                     "Contas",
+                                     "Do sprawdzenia",
+                                     "Umowy",
+                                     "Bewaren",
+                                     "Overig",
+                                     "待处理",
+                                     "待定",
+                                     "发票",
+                                     "其他",
+                                     "保留",
+                                     "待處理",
+                                     "合約",
+                                     "보류",
+                                     "확인 필요",
+                                     "영수증",
+                                     "そのまま",
+                                     "請求書",
+                                     "Счета",
+                                     "Разное",
+                                     "."};
 
-TEST(SettledPlanTest, RepliesAreReadAsAPersonReadsThem) {
-  std::ifstream lines(TEST_CASES "/written_replies.jsonl");
-  size_t count = 0;
-  for (std::string line; std::getline(lines, line); ++count) {
-    const auto written = json::from_json<WrittenReply>(json::parse(line));
-    SortToPlan sort{.prompt = written.wish, .rename = written.rename, .existing_folders = written.folders};
-    for (const std::string& file : written.files) sort.files.push_back(input_file(file));
-    std::map<std::string, std::string> moved;
-    for (const SortingPlan& row : settle_answer(written.reply, sort).rows)
-      if (!row.target_folder.empty()) moved[row.source_path->substr(4)] = row.target_folder;
-    EXPECT_EQ(moved, written.meant) << written.reply;
+TEST(SettledPlanTest, AnAnswerAsAskedIsDoneAsItSays) {
+  SortToPlan sort = sort_of({"Old/a.txt", "Old/b.txt", "Old/c.txt"});
+  for (const std::string folder : kUsualFolders) {
+    for (const std::string& listed :
+         {std::string(), std::string("\"Pictures\""), "\"Pictures\",\"" + folder + '"'}) {
+      const std::string answer = fmt::format(
+          R"({{"newFolders":[{}],"sortingPlan":[{{"file":"Old/a.txt","targetFolder":"{}","reason":"It fits."}},
+              {{"file":"Old/b.txt","targetFolder":"Pictures","reason":"It fits."}}],
+              "leftInPlace":[{{"file":"Old/c.txt","reason":"as wished"}}]}})",
+          listed, folder);
+      const SettledPlan settled = settle_answer(answer, sort, [&](const LLMRequest&) {
+        ADD_FAILURE() << "asked again: " << answer;
+        return "";
+      });
+      EXPECT_THAT(places(settled.rows),
+                  ElementsAre("Old/a.txt > " + (folder == "." ? "" : folder), "Old/b.txt > Pictures"))
+          << answer;
+      EXPECT_THAT(reasons(settled.left_in_place), ElementsAre("Old/c.txt: as wished"));
+    }
   }
-  EXPECT_GT(count, 40u);
+}
+
+TEST(SettledPlanTest, AReasonOutOfOurOwnExampleLeavesNothing) {
+  const PreviewRunState plan{
+      .rows = {row("a.txt", "Bills"), row("b.txt", "Bills")},
+      .left_in_place = {left("a.txt", Sentence("why it stays")), left("b.txt", Sentence("as wished")),
+                        left("c.txt", Sentence("why it stays"))}};
+  const SettledPlan settled = settle_plan(plan, sort_of({"a.txt", "b.txt", "c.txt"}));
+  EXPECT_THAT(places(settled.rows), ElementsAre("a.txt > Bills"));
+  EXPECT_THAT(reasons(settled.left_in_place), ElementsAre("b.txt (Bills): as wished", "c.txt: "));
+}
+
+TEST(SettledPlanTest, AFileMayGoIntoTheFolderThatIsCalledLikeIt) {
+  const PreviewRunState plan{.rows = {row("Recipes", "Recipes"), row("cake.txt", "Recipes")}};
+  EXPECT_THAT(places(settle_plan(plan, sort_of({"Recipes", "cake.txt"})).rows),
+              ElementsAre("Recipes > Recipes", "cake.txt > Recipes"));
 }
 
 }  // namespace
