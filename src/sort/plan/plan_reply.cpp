@@ -27,12 +27,12 @@ std::optional<std::string> text_in(const LooseJson& value) {
   return value.is_text() ? std::optional(value.text) : std::nullopt;
 }
 
-// Also 2024 without quotes. Empty for null and "N/A", but not for ".". Nothing for a list.
+// Empty for null, false and "N/A", but not for ".". Nothing for a list.
 std::optional<std::string> folder_in(const LooseJson& value) {
   if (!value.members.empty()) return std::nullopt;
-  const bool is_said = value.is_text() || value.text.find_first_of("0123456789") == 0;
   const bool is_top = without_outer_slashes(trim(value.text)) == kTopFolder;
-  return is_top || (is_said && !says_nothing(value.text)) ? value.text : "";
+  const bool is_truth = !value.is_text() && (value.text == "true" || value.text == "false");
+  return !is_top && (is_truth || value.is_null() || says_nothing(value.text)) ? "" : value.text;
 }
 
 struct WrittenRow {
