@@ -126,6 +126,7 @@ test("the sort page sees a model's plan grow, and never takes one that forgets a
   const plan = (...rows: object[]) => JSON.stringify({ sortingPlan: rows });
   const bill = { file: "Bill.pdf", targetFolder: "Bills", reason: "It is one." };
   await models.play([
+    { path: "/api/generate", text: '{"Bill.pdf": "Bills", "1.jpg": "Rome"}' }, // It has to write that as asked.
     { path: "/api/generate", text: plan(bill, { file: "1.jpg", targetFolder: "Rome" }) },
     { path: "/api/generate", text: plan(bill) },
     { path: "/api/generate", text: plan({ file: "1.jpg", targetFolder: "Paris" }) }, // Asked for once more.
@@ -142,7 +143,9 @@ test("the sort page sees a model's plan grow, and never takes one that forgets a
     newFolders: ["Bills", "Rome"],
     sortingPlan: [bill, { file: "Trip/1.jpg" }],
   });
-  expect(JSON.parse(models.requests().at(-1)!.body).prompt).toContain("that you make up in German");
+  const { prompt } = JSON.parse(models.requests().at(-1)!.body);
+  expect(prompt).toContain("that you make up in German");
+  expect(prompt).toContain("in a form of your own");
 
   expect((await eventsOf(await ask("/api/sorting-plan-stream/", sort))).at(-1).result).toMatchObject({
     sortingPlan: [bill, { file: "Trip/1.jpg", targetFolder: "Paris" }],

@@ -4,7 +4,7 @@ import { setTimeout as sleep } from "node:timers/promises";
 import { expect, test, vi } from "vitest";
 import { driveError, kMyDrive } from "../../stand-ins/google";
 import { kLost, type WebReply, type WebRequest } from "../../stand-ins/web_server";
-import { startModelServer } from "../modelServer";
+import { startModelServer, type ModelReply } from "../modelServer";
 import { killService } from "../quorva";
 import { startWorld, visit } from "./world";
 
@@ -138,8 +138,8 @@ test("what the model leaves is told with its reason, and a folder that exists is
   const planned = (targetFolder: string) => ({ file: "pay.pdf", targetFolder });
   const staying = [{ file: "scan.pdf", reason }];
 
-  async function previewOf(reply: object) {
-    await models.play([{ contains: '"Work/2024"', always: true, text: JSON.stringify(reply) }]);
+  async function previewOf(reply: object, ...others: ModelReply[]) {
+    await models.play([...others, { contains: '"Work/2024"', always: true, text: JSON.stringify(reply) }]);
     return (await preview({ prompt: "Payslips into my Work folder" })).body;
   }
   expect(await previewOf({ sortingPlan: [planned("Work/2024")], leftInPlace })).toMatchObject({
@@ -150,6 +150,9 @@ test("what the model leaves is told with its reason, and a folder that exists is
     newFolders: ["Work/2025"],
     presentFolders: ["Work", "Work/2024"],
   });
+  const asAsked = JSON.stringify({ sortingPlan: [planned("Work/2024")], leftInPlace });
+  const onceMore = { contains: "in a form of your own", text: asAsked };
+  expect(await previewOf({ "pay.pdf": "Work/2024" }, onceMore)).toMatchObject({ staying });
   const all = [...leftInPlace, { file: "pay.pdf", reason }];
   const body = await previewOf({ sortingPlan: [], leftInPlace: all });
   expect([body.sortingPlan, body.staying.length, body.warning]).toEqual([[], 2, undefined]);
