@@ -216,6 +216,18 @@ TEST(SettledPlanTest, FilesThatShallHaveOneNameKeepTheirNumbers) {
   EXPECT_EQ(settled.rows[0].reason, std::nullopt) << "It is out of our own question.";
 }
 
+TEST(SettledPlanTest, OneNameIsGivenToHoweverManyFiles) {
+  SortToPlan sort = sort_of({"a.pdf", "b.pdf", "c.pdf", "d.pdf"});
+  sort.rename = true;
+  std::string answer;
+  for (const char* file : {"a.pdf", "b.pdf", "c.pdf", "d.pdf"})
+    answer += fmt::format(R"({{"file":"{}","targetFolder":"Bills","rename":"Acme"}})", file);
+  EXPECT_THAT(places(settle_answer(answer, sort, {}).rows),
+              ElementsAre("a.pdf > Bills as Acme.pdf", "b.pdf > Bills as Acme.pdf",
+                          "c.pdf > Bills as Acme.pdf", "d.pdf > Bills as Acme.pdf"))
+      << "Applying the plan numbers them.";
+}
+
 TEST(SettledPlanTest, AFileMayLeaveItsFolderForTheTop) {
   const SortToPlan sort = sort_of({"Mains/a.txt", "Mains/b.txt", "Mains/c.txt", "d.txt"});
   const PreviewRunState plan{.rows = {row("Mains/a.txt", "."), row("Mains/b.txt", "/in/"),
