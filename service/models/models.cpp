@@ -26,10 +26,17 @@ bool is_for_embeddings(std::string_view name, std::string_view family) {
   return to_lower(name).find("embed") != std::string::npos || family.find("bert") != std::string_view::npos;
 }
 
+// "gpt-oss:120b-cloud". Quorva tells people that with the service on their computer no text leaves it.
+bool is_elsewhere(std::string_view name) {
+  return name.ends_with("-cloud") || name.ends_with(":cloud");
+}
+
 // The one that the program uses unless somebody chooses another, or else the first.
 std::optional<FoundModel> find_ollama(const Run& run) {
   std::vector<OllamaModel> models = fetch_ollama_models(std::nullopt, run);
-  std::erase_if(models, [](const OllamaModel& model) { return is_for_embeddings(model.name, model.family); });
+  std::erase_if(models, [](const OllamaModel& model) {
+    return is_for_embeddings(model.name, model.family) || is_elsewhere(model.name);
+  });
   if (models.empty()) return std::nullopt;
   const auto usual = std::ranges::find_if(models, [](const OllamaModel& model) {
     return std::string_view(model.name).substr(0, model.name.find(':')) == kUsualOllamaModel;

@@ -80,6 +80,7 @@ TEST_F(ModelsTest, TheUsualModelAnswersOrElseTheFirstThatCan) {
       {R"({"name": "qwen3:8b"}, {"name": "llama3.2:1b"})", "", "llama3.2:1b"},
       {R"({"name": "nomic-embed-text"}, {"name": "minilm", "details": {"family": "bert"}}, {"name": "qwen3"})",
        "", "qwen3"},
+      {R"({"name": "gpt-oss:120b-cloud"}, {"name": "glm-4.6:cloud"}, {"name": "qwen3:8b"})", "", "qwen3:8b"},
       {R"({"name": "nomic-embed-text"})", R"({"id": "text-embedding-a"}, {"id": "gemma-3"})", "gemma-3"},
   };
   for (const auto& [ollama, lm_studio, model] : cases) {
