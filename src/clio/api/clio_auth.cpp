@@ -76,11 +76,13 @@ void clear_clio_auth() {
   }
 }
 
-// No renewal can come in between: until it has an owner, nobody uses it.
+// No renewal can come in between: until it has an owner, nobody uses it. It may be somebody else's, so it has
+// to be renewed first: the service does that only for the account that connected it.
 void claim_clio_auth(const std::string& owner) {
   std::optional<ClioAuth> auth = read_clio_auth();
   if (!auth || !auth->owner.empty() || owner.empty()) return;
   auth->owner = owner;
+  auth->expires_at_secs = 0;
   save_clio_auth(*auth);
 }
 

@@ -37,12 +37,13 @@ TEST_F(ClioAuthTest, OneOfAnEarlierVersionGoesToTheFirstWhoSignsIn) {
   claim_clio_auth("ann");  // There is none yet.
   home.write(".quorva/clio_auth.json",
              R"({"access_token": "1", "refresh_token": "", "region": "US", "clio_user_id": "7", "email": "",
-                 "expires_at_secs": 0, "connection_id": ""})");
+                 "expires_at_secs": 4102444800, "connection_id": ""})");
   EXPECT_EQ(owners(), "");
   claim_clio_auth("");  // Nobody is signed in.
   EXPECT_EQ(owners(), "");
   for (const char* owner : {"bob", "ann"}) claim_clio_auth(owner);
   EXPECT_EQ(owners(), "bob:1");
+  EXPECT_EQ(load_clio_auth("bob")->expires_at_secs, 0);  // Only whose it is gets it renewed.
 }
 
 }  // namespace
