@@ -165,7 +165,7 @@ export function tellChange(change: PlanChange, changed: readonly ReviewRow[], pl
     ...[...refused].map(([reason, count]) => t("sort.change.refused", { count, reason })),
     change.unmet && t("sort.change.unmet", { names: namesOf(change.unmet) }),
   ];
+  if (!said.some(Boolean)) said.push(t("sort.change.nothing")); // The model may say that it is done.
   const message = onOneLine((change.message ?? "").replace(/\s+/g, " "));
-  if (!said.some(Boolean) && !message) said.push(t("sort.change.nothing"));
   return sentences([...said, message, change.untold && t("sort.change.untold", { count: change.untold })]);
 }

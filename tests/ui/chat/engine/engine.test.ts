@@ -626,7 +626,7 @@ test("a plan that waits is changed as it stands, with ticks that were set meanwh
   answer = changeTo({ message: "There is no payslip." });
   const changed = last("plan").id;
   await chat.send("put the payslip into Taxes, too");
-  expect(last("text").text).toBe("There is no payslip.");
+  expect(last("text").text).toBe("Nothing in the plan has changed. There is no payslip.");
   expect(last("plan")).toMatchObject({ id: changed, plan: { status: "ready" } });
 
   answer = changeTo({ sortingPlan: [row(a!, "Letters")] });

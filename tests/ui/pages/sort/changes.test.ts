@@ -126,7 +126,9 @@ test("the plan stays, and the page says why, when nothing or no answer came of i
   const refused = [
     { file: "a.txt", reason: "", reasonPhrase: { code: "sort.no_folder_fits", facts: {} } as const },
   ];
-  expect(await ask("x", { message: "No file is\na payslip." })).toEqual({ text: "No file is a payslip." });
+  expect((await ask("x", { message: "The payslip is\nin Work." })).text).toBe(
+    "Nothing in the plan has changed. The payslip is in Work.",
+  );
   expect((await ask("x", {})).text).toBe("Nothing in the plan has changed.");
   const leftInPlace = [{ file: "d.txt", sourcePath: pathOf("d.txt") }];
   const { text } = await ask("leave d, delete a", { leftInPlace, message: "I can’t delete a.txt." });
