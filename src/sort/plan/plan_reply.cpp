@@ -114,7 +114,7 @@ void match(PlanReply& plan, FileRefIndex& files) {
   claim_files(plan.rows, files);
   for (LeftInPlaceItem& item : plan.left_in_place) {
     item.source_path = files.claim_file_ref(item.file, item.source_path);
-    if (!item.source_path) plan.unknown.push_back(item.file);
+    if (!item.source_path) plan.unknown_left.push_back(item.file);
   }
   std::set<std::string> unmatched;
   for (SortingPlan& row : plan.rows) {

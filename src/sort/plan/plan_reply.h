@@ -27,9 +27,10 @@ struct PlanReply {
       rows;  // Each with the path of its file. Without a folder that stays where it lies.
   std::vector<LeftInPlaceItem> left_in_place;
   UnclearFiles unclear;
-  size_t repeated = 0;               // Rows for files that have one already.
-  std::vector<std::string> unknown;  // Files that nobody asked about, as the reply names them.
-  std::string fault;                 // What isn't as it was asked for, in words for the model.
+  size_t repeated = 0;                    // Rows for files that have one already.
+  std::vector<std::string> unknown;       // Files that nobody asked about, as the reply names them.
+  std::vector<std::string> unknown_left;  // The same, in its list of what stays.
+  std::string fault;                      // What isn't as it was asked for, in words for the model.
 
   size_t size() const { return rows.size() + left_in_place.size(); }
   // Throws UnusableReply. An empty plan is one, too, as long as it has the asked form.

@@ -45,8 +45,8 @@ The folders that may be used, and how many files go there. Use others only if th
 constexpr std::string_view kRules = R"(
 Answer only with what changes. Whatever you don't name stays exactly as it is planned, so change nothing that the person doesn't speak of.
 - "sortingPlan" has a row for each file that changes. "targetFolder" is its whole folder, from the sorted folder on; "." is the sorted folder itself. "rename" stands there only when the person asks for another name.
-- "leftInPlace" has the files that shall now stay where they lie.
-- "folderChanges" is for a whole folder that gets another name, or becomes one with another: all its files go along, also those that aren't listed here, and need no rows.
+- "leftInPlace" has the files that shall now stay where they lie. A folder there stands for all files that were to go into it.
+- "folderChanges" is for a whole folder that gets another name, or becomes one with another: all its files go along, also those that aren't listed here, and need no rows. Both are named with their whole path.
 - If the person wants everything sorted in another way, such as "by year instead", answer only {"newPlan":"..."} with their whole wish as it is now, in their language.
 - "message" tells the person, in one sentence and in the language of their words, what you can't do, such as deleting a file, or what they ask for and the plan does already. Else leave it out.)";
 constexpr std::string_view kCopiesRule = R"(

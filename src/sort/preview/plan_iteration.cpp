@@ -22,8 +22,8 @@
 #include "sort/plan/input_files.h"
 #include "sort/plan/kept_names.h"
 #include "sort/plan/known_folders.h"
+#include "sort/plan/plan_reply.h"
 #include "sort/plan/reasons.h"
-#include "sort/planners/asked_form.h"
 #include "sort/planners/companions.h"
 #include "sort/planners/plan_prompts.h"
 #include "sort/prepare/plain_wish.h"
@@ -94,7 +94,7 @@ ShownPlaces shown_places(ExistingPlan plan, const std::vector<InputFile>& files)
 
 // --- What the model has said ---
 
-// All that the plan puts into one folder goes to another.
+// All that the plan puts into one folder goes to another, or stays where it lies if `to` is empty.
 struct FolderChange {
   std::string from, to;
 };
@@ -113,39 +113,12 @@ struct ChangeReply {
   bool is_unreadable() const { return !plan.fault.empty() && changes_nothing() && message.empty(); }
 };
 
-// The folders of the plan, as an answer calls them.
-class PlannedFolders {
- public:
-  explicit PlannedFolders(const ShownPlaces& places) {
-    std::set<std::string> folders;
-    for (const auto& [path, place] : places)
-      if (!place.stays || place.is_filed) folders.emplace(without_outer_slashes(place.folder));
-    folders.erase("");
-    folders_ = folder_paths_with_ancestors(std::vector(folders.begin(), folders.end()));
-  }
-
-  // By its path, or by its last name alone where no other folder of the plan has it.
-  std::string called(std::string_view written) const {
-    return only_one([&](std::string_view path, std::string_view name) {
-      return 2 * same_name_ignoring_slashes(path, written) + same_name_ignoring_slashes(name, written);
-    });
-  }
-
- private:
-  // The one that fits best. `fit`: 0 if it doesn't at all.
-  std::string only_one(auto fit) const {
-    std::string best;
-    int most = 0;
-    for (const std::string& folder : folders_) {
-      const int fits = fit(folder, std::string_view(folder).substr(folder.rfind('/') + 1));
-      if (fits >= std::max(most, 1)) best = fits > most ? folder : "";
-      most = std::max(most, fits);
-    }
-    return best;
-  }
-
-  std::vector<std::string> folders_;
-};
+KnownFolders planned_folders(const ShownPlaces& places) {
+  KnownFolders folders;
+  for (const auto& [path, place] : places)
+    if (!place.stays || place.is_filed) folders.add(place.folder);
+  return folders;
+}
 
 bool is_true(const Value& value) {
   const Value truth = fitted(value, json::type_of<bool>);
@@ -161,20 +134,15 @@ std::optional<std::string> new_plan_in(const Value& value) {
 }
 
 // [{"from":"Work","to":"Job"}]
-void read_folder_changes(const Value& changes, const PlannedFolders& planned, ChangeReply& reply) {
+void read_folder_changes(const Value& changes, const KnownFolders& planned, ChangeReply& reply) {
   const auto* list = changes.get<Value::Array>();
   for (const Value& change : list ? *list : Value::Array{changes}) {
-    const std::string_view from = trim(text_of(change, "from"));
-    std::string to(trim(text_of(change, "to")));
-    const std::string folder = planned.called(from);
-    if (folder.empty() || says_nothing(to)) {
+    const std::string_view from = without_outer_slashes(trim(text_of(change, "from")));
+    const std::string_view to = without_outer_slashes(trim(text_of(change, "to")));
+    if (planned.has(from) && (to == kTopFolder || !says_nothing(to)))
+      reply.folders.push_back({planned.as_known(from), std::string(to)});
+    else
       reply.unmet.push_back(from.empty() ? json::to_json_string(change) : std::string(from));
-      continue;
-    }
-    const size_t slash = folder.rfind('/');
-    const bool is_name = from.find('/') == from.npos && to.find('/') == to.npos;
-    if (is_name && slash != std::string::npos) to.insert(0, folder, 0, slash + 1);
-    reply.folders.push_back({folder, std::move(to)});
   }
 }
 
@@ -196,8 +164,9 @@ ChangeReply read_change(std::string_view text, const SortToPlan& sort, const Sho
     return found ? *found : Value();
   };
   ChangeReply reply;
+  const KnownFolders planned = planned_folders(places);
   if (const Value changes = said("folderChanges"); !changes.is_null())
-    read_folder_changes(changes, PlannedFolders(places), reply);
+    read_folder_changes(changes, planned, reply);
   reply.undo = is_true(said("undo"));
   reply.new_plan = new_plan_in(said("newPlan"));
   const Value message = said("message");
@@ -209,6 +178,12 @@ ChangeReply read_change(std::string_view text, const SortToPlan& sort, const Sho
   const bool has_rows = answer.is_null() || answer.find("sortingPlan") || answer.find("leftInPlace");
   if (has_rows && trim(text) != "{}") reply.plan = read_plan_reply(text, sort.files, wish);
   std::ranges::copy(reply.plan.unknown, std::back_inserter(reply.unmet));
+  for (const std::string& name : reply.plan.unknown_left) {
+    if (const std::string_view folder = without_outer_slashes(trim(name)); planned.has(folder))
+      reply.folders.push_back({planned.as_known(folder), ""});
+    else
+      reply.unmet.push_back(name);
+  }
   if (reply.changes_nothing() && says_more(answer)) {
     reply.plan.fault = "what it changes stands under other keys";
     reply.message.clear();  // Perhaps that it is done.
@@ -333,7 +308,7 @@ class Changing {
       return lies_in(folder, each.from) && !(lies_in(each.to, each.from) && lies_in(folder, each.to));
     });
     if (change == folder_changes_.end()) return std::nullopt;
-    return change->to + std::string(folder.substr(change->from.size()));
+    return change->to.empty() ? "" : change->to + std::string(folder.substr(change->from.size()));
   }
 
   void change_folders() {
@@ -342,7 +317,8 @@ class Changing {
       if (place == places_.end() || rows_.contains(place->first)) continue;
       const auto folder = changed_folder(place->second);
       if (!folder) continue;
-      add({relative_ref_key(file), *folder, {}, place->second.reason, {}, place->first});
+      const auto reason = folder->empty() ? std::nullopt : place->second.reason;
+      add({relative_ref_key(file), *folder, {}, reason, {}, place->first});
     }
   }
 
@@ -419,8 +395,10 @@ You have answered so:
 That isn't the format: {}. Write the same answer once more in it, and change no decision.)";
 
 std::string fault_in(const ChangeReply& reply) {
-  if (!reply.plan.fault.empty() || reply.unmet.empty()) return reply.plan.fault;
-  return "these are no files or folders of the plan: " + json::to_json_string(reply.unmet);
+  if (reply.unmet.empty()) return reply.plan.fault;
+  return R"("sortingPlan" names single files, "folderChanges" names folders with their whole path, and these )"
+         "are none: " +
+         json::to_json_string(reply.unmet);
 }
 
 ChangeReply read_or_ask_once_more(LLMService& models, LLMRequest question, const SortToPlan& sort,

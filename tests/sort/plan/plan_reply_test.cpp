@@ -151,7 +151,8 @@ TEST(PlanReplyTest, ARowTellsAllThatItSays) {
   EXPECT_THAT(plan.left_in_place, ElementsAre(LeftInPlaceItem{"c.txt", {}, "/in/c.txt"},
                                               LeftInPlaceItem{"d.txt", Sentence("filed"), "/in/d.txt"}));
   EXPECT_EQ(plan.repeated, 1u);
-  EXPECT_THAT(plan.unknown, ElementsAre("y", "x"));
+  EXPECT_THAT(plan.unknown, ElementsAre("x"));
+  EXPECT_THAT(plan.unknown_left, ElementsAre("y"));
 }
 
 TEST(PlanReplyTest, AnUnusableReplyTellsWhyAndQuotesNothing) {

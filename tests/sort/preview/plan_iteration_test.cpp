@@ -4,6 +4,7 @@
 #include <fmt/ranges.h>
 #include <gmock/gmock.h>
 
+#include <fstream>
 #include <map>
 #include <random>
 
@@ -11,6 +12,7 @@
 #include "files/paths/file_names.h"
 #include "sort/plan/reasons.h"
 #include "tests/cases/bent_replies.h"
+#include "tests/cases/cases.h"
 #include "tests/seeds.h"
 #include "tests/sort/input_file.h"
 #include "tests/sort/with_model.h"
@@ -57,7 +59,10 @@ class PlanIterationTest : public WithModel {
 
   // "payslip.pdf > Work", with the new name behind it; "setup.exe stays".
   std::vector<std::string> changes(const std::string& wish, const std::string& reply) {
-    const PlanChange changed = change(wish, reply);
+    return texts_of(change(wish, reply));
+  }
+
+  static std::vector<std::string> texts_of(const PlanChange& changed) {
     std::vector<std::string> texts;
     for (const SortingPlan& row : changed.sorting_plan) {
       texts.push_back(fmt::format("{} > {}{}", row.source_path->substr(4), row.target_folder,
@@ -83,6 +88,48 @@ TEST_F(PlanIterationTest, AnAnswerInAFormOfItsOwnIsWrittenOnceMore) {
               UnorderedElementsAre("payslip.pdf > Work"));
   EXPECT_THAT(changes("Photos into Work", R"({"folderChanges":[],"Photos/2024":"Work","setup.exe":"stays"})"),
               UnorderedElementsAre("payslip.pdf > Work"));
+}
+
+std::string as_written(const Value& reply) {
+  const auto* text = reply.get<std::string>();
+  return text ? *text : json::to_json_string(reply);
+}
+
+// Plans, each with wishes for another one, and what somebody wrote who was asked as a model is; some as a
+// small one would. "again": the answer to the second question, where the first can't be done as it says.
+TEST_F(PlanIterationTest, WhatAModelWritesIsDoneAsItSays) {
+  std::ifstream lines(TEST_CASES "/plan_changes.jsonl");
+  size_t count = 0;
+  for (std::string line; std::getline(lines, line); ++count) {
+    const Value said = json::parse(line);
+    if (said.find("files")) {
+      plan_wish = text(said, "plan for");
+      files.clear();
+      shown = {};
+      for (const auto& [file, folder] : read<std::map<std::string, std::string>>(said, "files")) {
+        files.push_back(input_file(file));
+        if (folder.empty())
+          shown.left_in_place.push_back({file, Sentence("Nothing says where it belongs"), "/in/" + file});
+        else
+          shown.sorting_plan.push_back(row(file, folder));
+      }
+      continue;
+    }
+    last_change = said.find("last") ? text(said, "last") : "";
+    once_more = said.find("again") ? as_written(*said.find("again")) : "";
+    const PlanChange changed = change(text(said, "wish"), as_written(*said.find("reply")));
+    const bool was_asked_again = question().find("You have answered so") != std::string::npos;
+    EXPECT_EQ(was_asked_again, !once_more.empty()) << line;
+    std::vector<std::string> ends = texts_of(changed);
+    if (changed.undo) ends.push_back("takes back");
+    if (changed.new_plan) ends.push_back("new plan: " + *changed.new_plan);
+    if (changed.message) ends.push_back("says: " + *changed.message);
+    EXPECT_THAT(ends, testing::UnorderedElementsAreArray(read<std::vector<std::string>>(said, "ends")))
+        << line;
+    EXPECT_THAT(changed.unmet, IsEmpty()) << line;
+    EXPECT_THAT(changed.refused, IsEmpty()) << line;
+  }
+  EXPECT_GT(count, 30u);
 }
 
 TEST_F(PlanIterationTest, WhatIsOfNoUseAloneGoesAlong) {
@@ -155,8 +202,10 @@ TEST_F(PlanIterationTest, AFolderIsRenamedOrMergedWithAllThatLiesInIt) {
         R"({"plan":{"folderChanges":[{"from":"Finance","to":"Money"}],"sortingPlan":[]}})"})
     EXPECT_THAT(changes("Call Finance Money", reply), testing::UnorderedElementsAreArray(renamed)) << reply;
 
-  EXPECT_THAT(changes("", R"({"folderChanges":[{"from":"2024","to":"This year"}]})"),
-              ElementsAre("beach.jpg > Photos/This year as Beach.jpg"));
+  EXPECT_THAT(changes("", R"({"folderChanges":[{"from":"Photos/2024","to":"This year"}]})"),
+              ElementsAre("beach.jpg > This year as Beach.jpg"));
+  EXPECT_THAT(changes("", R"({"folderChanges":[{"from":"Photos","to":"."}]})"),
+              ElementsAre("beach.jpg > 2024 as Beach.jpg"));
   EXPECT_THAT(changes("", R"({"folderChanges":[{"from":"Photos/2024","to":"photos/2024"}]})"),
               ElementsAre("beach.jpg > photos/2024 as Beach.jpg"));
   EXPECT_THAT(
@@ -167,7 +216,7 @@ TEST_F(PlanIterationTest, AFolderIsRenamedOrMergedWithAllThatLiesInIt) {
   EXPECT_THAT(changes("", R"({"folderChanges":[{"from":"Music","to":"Songs"}]})"), IsEmpty());
 }
 
-// Folders are renamed, swapped and merged, while the same reply names some of their
+// Folders are renamed, swapped, merged and left where they lie, while the same reply names some of their
 // files.
 TEST_F(PlanIterationTest, WhatIsSaidOfAFileWinsOverWhatIsSaidOfItsFolder) {
   // The file, and where it goes.
@@ -200,9 +249,13 @@ TEST_F(PlanIterationTest, WhatIsSaidOfAFileWinsOverWhatIsSaidOfItsFolder) {
     std::map<std::string, std::string> changed, expected;
     for (const char* from : {"Home", "Work", "Work/2024"}) {
       const std::string to = folders[pick(folders.size())];
-      if (pick(2) || to == from) continue;
-      changed[std::string(from) + "/"] = to + "/";
-      changes.push_back(Value::Object{{"from", from}, {"to", to}});
+      const size_t kind = pick(4);
+      if (kind > 1 || to == from) continue;
+      changed[std::string(from) + "/"] = kind == 0 ? "" : to + "/";
+      if (kind == 0)
+        left.emplace_back(from);
+      else
+        changes.push_back(Value::Object{{"from", from}, {"to", to}});
     }
     for (const auto& [file, place] : plan) {
       std::string& end = expected[file] = place;
@@ -210,7 +263,8 @@ TEST_F(PlanIterationTest, WhatIsSaidOfAFileWinsOverWhatIsSaidOfItsFolder) {
         const auto& [from, to] = each;
         return place.starts_with(from) && !(to.starts_with(from) && place.starts_with(to));
       });
-      if (change != changed.rend()) end = change->second + place.substr(change->first.size());
+      if (change != changed.rend())
+        end = change->second.empty() ? file : change->second + place.substr(change->first.size());
       const std::string to = pick(6) ? folders[pick(folders.size())] : ".", name = "New " + name_in(file);
       switch (pick(7)) {
         case 0:
@@ -266,13 +320,13 @@ TEST_F(PlanIterationTest, WhatNamesNothingOfThePlanIsTold) {
     const char* reply;
     std::vector<std::string> changes, unmet;
   } cases[] = {
-      {R"({"folderChanges":[{"from":"2024","to":"Trips"},{"from":"Music","to":"Songs"}],"message":"Done."})",
-       {"beach.jpg > Photos/Trips as Beach.jpg"},
-       {"Music"}},
+      {R"({"folderChanges":[{"from":"Finance/Old","to":"Trips"},{"from":"2024","to":"Photos"}],"message":"Done."})",
+       {"Old/bill.pdf > Trips"},
+       {"2024"}},
       {R"({"sortingPlan":[{"file":"payslip.pdf","targetFolder":"Work"},{"file":"diary.txt","targetFolder":"Work"}],
            "leftInPlace":["the photos"]})",
        {"payslip.pdf > Work"},
-       {"the photos", "diary.txt"}},
+       {"diary.txt", "the photos"}},
       {R"({"folderChanges":["Finance -> Money"]})", {}, {R"("Finance -> Money")"}},
   };
   for (const auto& [reply, expected, unmet] : cases) {
@@ -282,7 +336,7 @@ TEST_F(PlanIterationTest, WhatNamesNothingOfThePlanIsTold) {
     EXPECT_EQ(changed.unmet, unmet) << reply;
     EXPECT_EQ(changed.message, std::nullopt) << "It isn't done: " << reply;
   }
-  EXPECT_THAT(question(), HasSubstr("these are no files or folders of the plan: "));
+  EXPECT_THAT(question(), HasSubstr(R"(and these are none: ["\"Finance -> Money\""])"));
 }
 
 TEST_F(PlanIterationTest, AListOfFoldersHoldsUnlessThePersonNamesAnother) {
