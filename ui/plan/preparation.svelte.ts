@@ -9,6 +9,7 @@ import { call } from "../bridge/bridge";
 import { runTask, type Task } from "../bridge/runTask";
 import { toast } from "../components/toast.svelte";
 import type { ContentReadSummary, SortPrepProgress } from "../generated/commands";
+import { mayRead } from "../spaces/mayRead";
 import { t } from "../text/language.svelte";
 import { isPending } from "./contents";
 import type { ScannedFile } from "./planReview";
@@ -81,6 +82,7 @@ export class Preparation {
     if (over.aborted) return "cancel";
     if (!pending) toast.warning(t("sort.prep.toast.signalsFailed"), 5_000);
     if (!pending?.length) return "proceed";
+    if (!(await mayRead(pending.length))) return over.aborted ? "cancel" : "sortNow";
     this.progress = { processed: 0, total: pending.length, unreadable: 0, currentFile: "" };
     const { source } = this;
     const total = pending.length;

@@ -4,6 +4,8 @@ import type { LlmSettingsView } from "../../../ui/generated/commands";
 import { Drawer } from "../../../ui/integrations/clio/drawer.svelte";
 import { Contents } from "../../../ui/pages/sort/state/contents.svelte";
 import type { Folder } from "../../../ui/pages/sort/state/folder.svelte";
+import { Preparation } from "../../../ui/plan/preparation.svelte";
+import type { ScannedFile } from "../../../ui/plan/planReview";
 import SpaceHead from "../../../ui/pages/spaces/head/SpaceHead.svelte";
 import SpaceList from "../../../ui/pages/spaces/list/SpaceList.svelte";
 import AnalysisOff from "../../../ui/pages/spaces/parts/AnalysisOff.svelte";
@@ -39,6 +41,14 @@ const doors: Record<string, () => Promise<unknown>> = {
     const folder = { path: "/old", fileCount: 1_200, files: Array(1_200).fill({}) };
     void new Contents(folder as unknown as Folder).analyze();
   },
+  async "sorting by contents"() {
+    const files = Array.from({ length: 1_200 }, (_, n) => ({ path: `/old/${n}`, readiness: "pending" }));
+    const preparation = new Preparation("sort_page");
+    void preparation.run(
+      () => Promise.resolve(files as unknown as ScannedFile[]),
+      new AbortController().signal,
+    );
+  },
   async "sorting to Clio"() {
     const drawer = new Drawer({ folder: "/old" });
     await vi.waitUntil(() => drawer.phase === "pick");
@@ -69,7 +79,8 @@ function start() {
     clio_known_contents: ({ filePaths }: { filePaths: string[] }) =>
       filePaths.map(() => ({ entities: [], readiness: "pending" })),
   });
-  return () => core.calls.map(({ command }) => command);
+  const read = ["ingest_directory", "prepare_files_for_sort"];
+  return () => core.calls.map(({ command }) => (read.includes(command) ? "read" : command));
 }
 
 beforeEach(() => {
@@ -85,12 +96,12 @@ test.each(Object.keys(doors))("%s asks once before many files go to a paid provi
   await press("Cancel");
   await vi.waitFor(() => expect(screen.queryByRole("alertdialog")).toBeNull());
   await new Promise((resolve) => setTimeout(resolve));
-  expect(called()).not.toContain("ingest_directory");
+  expect(called()).not.toContain("read");
   expect(called()).not.toContain("save_setting");
 
   cleanup();
   await doors[door]!();
   await press("Index files");
-  await vi.waitFor(() => expect(called()).toContain("ingest_directory"));
+  await vi.waitFor(() => expect(called()).toContain("read"));
   expect(screen.queryByRole("alertdialog")).toBeNull();
 });
