@@ -9,8 +9,8 @@ import type {
 } from "../generated/commands";
 import { folderOf, joinPath, nameOf } from "../lib/paths";
 import { kStays, rowKey, type PlanRow } from "./planTree";
-import { saysWhatIsRecorded } from "./recordedNames";
-import { say } from "../text/say";
+import { saysNothing, saysWhatIsRecorded } from "./recordedNames";
+import { sentences, t } from "../text/language.svelte";
 import { readPrompt } from "./sortPrompt";
 
 // What a scan of the folder tells, and later the index.
@@ -31,10 +31,11 @@ export interface Wish {
 
 export interface LeftFile {
   file: string;
-  reason?: string;
+  reason?: string | null;
   reasonPhrase?: SaidPhrase | null | undefined;
   sourcePath?: string | null | undefined;
   targetFolder?: string | undefined; // Where the planner had it.
+  rename?: string | null; // It stays only because this name is a guess.
 }
 
 interface Plan {
@@ -101,7 +102,7 @@ export function notLookedInto(files: readonly ScannedFile[]): FileSet {
 }
 
 // Models give new names also when nobody wants them, and make them up for pictures that nobody can read. A file that
-// was only to get such a name stays.
+// was only to get such a name stays, unless the person takes it. What belongs to a file is called as that one is.
 function dropNewNames(
   answer: Pick<SortingResult, "sortingPlan" | "leftInPlace">,
   files: readonly ScannedFile[],
@@ -109,29 +110,27 @@ function dropNewNames(
   areSignalsKnown: boolean,
 ): Plan {
   const find = fileFinder(files);
-  const isGood = (row: SentSortingPlan) => {
-    const file = renameFiles && areSignalsKnown ? find(row) : undefined;
-    return renameFiles && !(file && isTextless(file) && !saysWhatIsRecorded(row.rename!, file, prompt));
+  const isGuess = (row: SentSortingPlan) => {
+    const file = renameFiles && areSignalsKnown && row.rename ? find(row) : undefined;
+    return (
+      file && isTextless(file) && saysNothing(file.name) && !saysWhatIsRecorded(row.rename!, file, prompt)
+    );
   };
+  const guessed = new Set(answer.sortingPlan.filter(isGuess).map(rowKey));
   const plan: Plan = { rows: [], leftInPlace: [...(answer.leftInPlace ?? [])] };
   for (const row of answer.sortingPlan) {
-    if (!row.rename || isGood(row)) {
+    if (!row.rename || (renameFiles && !guessed.has(ownerKey(row)))) {
       plan.rows.push(row);
-    } else if (
-      row.sourcePath &&
-      folderOf(row.sourcePath) === joinPath(folder, row.targetFolder).replace(/\/$/, "")
-    ) {
-      const reasonPhrase = { code: "sort.unseen", facts: {} } as const;
-      plan.leftInPlace.push({
-        file: row.file,
-        sourcePath: row.sourcePath,
-        reason: say("", reasonPhrase),
-        reasonPhrase,
-      });
-    } else {
-      const { rename: _, ...kept } = row;
-      plan.rows.push(kept);
+      continue;
     }
+    const { sourcePath, targetFolder, reason } = row;
+    const stays = sourcePath && folderOf(sourcePath) === joinPath(folder, targetFolder).replace(/\/$/, "");
+    const why = guessed.has(rowKey(row)) && {
+      reason: sentences([t("sort.preview.guessedName"), !stays && reason]),
+      reasonPhrase: null,
+    };
+    if (stays) plan.leftInPlace.push({ ...row, ...why });
+    else plan.rows.push({ ...row, ...why, rename: null });
   }
   return plan;
 }
@@ -169,7 +168,7 @@ function offerLeftInPlace(
   const keys = new Set(rows.map(rowKey));
   const leftOut = new Set<string>();
   const offered: ReviewRow[] = [];
-  for (const { file, reason, reasonPhrase, sourcePath: told, targetFolder } of leftInPlace) {
+  for (const { file, reason, reasonPhrase, sourcePath: told, targetFolder, rename } of leftInPlace) {
     const sourcePath = told ?? (find({ file, sourcePath: joinPath(folder, file) }) ?? find({ file }))?.path;
     const key = sourcePath ?? file;
     if (!file || keys.has(key)) continue;
@@ -180,7 +179,8 @@ function offerLeftInPlace(
       file,
       targetFolder: kStays,
       leftInPlace: true,
-      ...(meantFolder ? { meantFolder } : {}),
+      ...(meantFolder || rename ? { meantFolder } : {}),
+      ...(rename ? { rename } : {}),
       ...(reason ? { reason } : {}),
       ...(reasonPhrase ? { reasonPhrase } : {}),
       ...(sourcePath ? { sourcePath } : {}),
@@ -191,14 +191,16 @@ function offerLeftInPlace(
 
 const kUnread: readonly unknown[] = ["sort.no_content", "sort.cloud_only", "sort.analysis_off"];
 
+// The key of the file to which it belongs, or else its own.
+function ownerKey(row: ReviewRow): string {
+  const { code, facts } = row.reasonPhrase ?? {};
+  const isCompanion = code === "sort.belongs_to" && row.sourcePath;
+  return isCompanion ? joinPath(folderOf(row.sourcePath!), String(facts?.["file"])) : rowKey(row);
+}
+
 // The keys of the rows that go and stay with each of these: a photo and its edits, a film and its subtitles.
 export function withCompanions(rows: readonly ReviewRow[], keys: Iterable<string>): Set<string> {
-  const fileOf = (row: ReviewRow) => {
-    const { code, facts } = row.reasonPhrase ?? {};
-    const isCompanion = code === "sort.belongs_to" && row.sourcePath;
-    return isCompanion ? joinPath(folderOf(row.sourcePath!), String(facts?.["file"])) : rowKey(row);
-  };
-  const files = new Map(rows.map((row) => [rowKey(row), fileOf(row)]));
+  const files = new Map(rows.map((row) => [rowKey(row), ownerKey(row)]));
   const chosen = new Set([...keys].map((key) => files.get(key) ?? key));
   return new Set(rows.map(rowKey).filter((key) => chosen.has(files.get(key)!)));
 }

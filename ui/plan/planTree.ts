@@ -16,7 +16,7 @@ export interface PlanRow {
   reasonPhrase?: SaidPhrase | null | undefined;
   nameOnly?: boolean; // Placed by its name alone.
   leftInPlace?: boolean;
-  meantFolder?: string; // Of a file that stays: where the planner had it.
+  meantFolder?: string; // Of a file that stays: where the planner had it. At the top it is "".
 }
 
 export interface PlanFile {

@@ -4,6 +4,7 @@ import {
   notLookedInto,
   reviewPlan,
   rowToSend,
+  takenIn,
   unreadWarning,
   type LeftFile,
   type ReviewRow,
@@ -75,8 +76,8 @@ test("what stays in place can still be taken in, and goes where the plan had it"
 });
 
 test.each([
-  [true, [undefined, "new 2.png", "new 3.txt"]],
-  [false, [undefined, undefined, undefined]],
+  [true, [null, "new 2.png", "new 3.txt"]],
+  [false, [null, null, null]],
 ])("new names are wanted: %s; a picture that nobody can read keeps its own", (renameFiles, names) => {
   const files = [file("1.png"), file("2.png", { hasContent: true }), file("3.txt")];
   const rows = files.map(({ name }) => row(name, "A", { rename: `new ${name}` }));
@@ -84,20 +85,57 @@ test.each([
   expect(reviewed.map(({ rename }) => rename)).toEqual(names);
 });
 
-test("a picture that was only to get a new name stays when nobody can read it", () => {
-  const files = [file("a.png"), file("x/b.png"), file("x/c.png", { hasContent: true })];
+test("a file whose new name was a guess keeps its own, says so, and can take the new one", () => {
+  const files = [
+    file("IMG_1.jpg"),
+    file("IMG_1.xmp"),
+    file("x/b.png"),
+    file("x/scan 7.pdf"),
+    file("IMG_2.jpg"),
+  ];
+  const reasonPhrase = { code: "sort.belongs_to", facts: { file: "IMG_1.jpg" } } as const;
   const rows = [
-    row("a.png", "", { rename: "Sunset.png" }),
+    row("IMG_1.jpg", "", { rename: "Anna.jpg" }),
+    row("IMG_1.xmp", "", { rename: "Anna.xmp", reasonPhrase }),
     row("x/b.png", "x", { rename: "Sunrise.png" }),
-    row("x/c.png", "x", { rename: "Letter.png" }),
+    row("x/scan 7.pdf", "Bills", { rename: "Water bill.pdf", reason: "A bill" }),
+    row("IMG_2.jpg", "", { rename: "2024-05-12 3pm.jpg" }),
   ];
   const { rows: reviewed, leftOut } = review(rows, files, { ...byNames, renameFiles: true });
-  expect(reviewed.map(({ file, reasonPhrase }) => [file, reasonPhrase?.code])).toEqual([
-    ["c.png", undefined],
-    ["a.png", "sort.unseen"],
-    ["b.png", "sort.unseen"],
+  const guess = "The new name was a guess: Quorva hasn't seen what is in this file.";
+  expect(
+    reviewed.map(({ file, targetFolder, rename, reason }) => [file, targetFolder, rename, reason]),
+  ).toEqual([
+    ["scan 7.pdf", "Bills", null, `${guess} A bill`],
+    ["IMG_2.jpg", "", "2024-05-12 3pm.jpg", null],
+    ["IMG_1.jpg", "(stays)", "Anna.jpg", guess],
+    ["IMG_1.xmp", "(stays)", "Anna.xmp", undefined],
+    ["b.png", "(stays)", "Sunrise.png", guess],
   ]);
-  expect(leftOut.size).toBe(2);
+  expect(leftOut).toEqual(new Set(reviewed.slice(2).map(({ sourcePath }) => sourcePath)));
+  expect(reviewed.slice(2).map((left) => rowToSend(takenIn(left)))).toMatchObject([
+    { targetFolder: "", rename: "Anna.jpg" },
+    { targetFolder: "", rename: "Anna.xmp" },
+    { targetFolder: "x", rename: "Sunrise.png" },
+  ]);
+});
+
+test.each([
+  ["Chrismas windw 2025.jpg", "Christmas window 2025.jpg", true],
+  ["beach sunset.jpg", "coucher de soleil.jpg", true],
+  ["garantee fridge.pdf", "guarantee fridge.pdf", true],
+  ["Tax 2023.pdf", "Steuer 2023.pdf", true],
+  ["DSC_0101.JPG", "2012-04-08 10h05.JPG", true],
+  ["DSC_0101.JPG", "8. April 2012, 14.05 Uhr.JPG", true],
+  ["DSC_0101.JPG", "2012년 4월 8일 오후 2시 5분.JPG", true],
+  ["DSC_0101.JPG", "Easter eggs.JPG", false],
+  ["scan0007.pdf", "Invoice Weber.pdf", false],
+  ["20240512_101500.jpg", "Anna.jpg", false],
+  ["IMG-20240512-WA0003.jpg", "Anna.jpg", false],
+  ["3f2504e0-4f89-11d3-9a0c-0305e82c3301.jpg", "Anna.jpg", false],
+])("nobody has seen %s; it can be called %s: %s", (name, rename, isKept) => {
+  const { rows } = review([row(name, "A", { rename })], [file(name)], { ...byNames, renameFiles: true });
+  expect(rows[0]!.rename).toBe(isKept ? rename : null);
 });
 
 test.each<[string, string, Partial<ScannedFile>, boolean]>([
@@ -105,16 +143,15 @@ test.each<[string, string, Partial<ScannedFile>, boolean]>([
   ["the day in words", "Sonntag, 12. Mai 2024.jpg", {}, true],
   ["the place in another language", "12 mai 2024 à Lisbonne.jpg", {}, true],
   ["the place in other letters", "2024年5月12日 里斯本.jpg", {}, true],
-  ["what it was called", "Sea 2024-05-12.jpg", {}, true],
   ["words of the wish", "Holiday 001.jpg", {}, true],
   ["what nobody has seen", "Happy dog on the beach, Lisbon.jpg", {}, false],
   ["a place that isn't recorded", "2024 Paris.jpg", { exifLocationCity: "", exifLocationCountry: "" }, false],
 ])("a picture without words gets a new name from %s: %s", (_, rename, more, isKept) => {
   const place = { exifLocationCity: "Lisbon", exifLocationCountry: "Portugal" };
   const camera = { cameraMake: "Canon", cameraModel: "Canon EOS R5" };
-  const photo = file("sea.jpg", { hasContent: false, ...place, ...camera, ...more });
+  const photo = file("IMG_7.jpg", { hasContent: false, ...place, ...camera, ...more });
   const wish = { ...byNames, renameFiles: true, prompt: "Name my holiday photos by date and place" };
-  const { rows } = review([row("sea.jpg", "", { rename })], [photo], wish);
+  const { rows } = review([row("IMG_7.jpg", "A", { rename })], [photo], wish);
   expect(rows[0]!.rename ?? "").toBe(isKept ? rename : "");
 });
 

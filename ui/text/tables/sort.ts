@@ -300,6 +300,11 @@ export default {
     "{count} file already sits where it belongs, or didn't match your request, and stays put. Check its box to include it anyway.",
   "preview.leftInPlaceNote.other":
     "{count} files already sit where they belong, or didn't match your request, and stay put. Check a file's box to include it anyway.",
+  "preview.guessedName": "The new name was a guess: Quorva hasn't seen what is in this file.",
+  "preview.leftGuessed.one":
+    "{count} file stays as it is because its new name was a guess. Check its box to give it that name.",
+  "preview.leftGuessed.other":
+    "{count} files stay as they are because their new names were guesses. Check a file's box to give it that name.",
   "preview.leftUnclear.one": "{count} file stays put because its name doesn't tell what it is.",
   "preview.leftUnclear.other": "{count} files stay put because their names don't tell what they are.",
   "preview.leftUnreadNote.one":

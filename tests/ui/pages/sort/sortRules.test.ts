@@ -44,9 +44,10 @@ test("folders that get no file are told, but not those that stand for many", () 
 });
 
 const kCoded = ["0042.pdf", "IMG_7.pdf", "scan (3).docx", "deadbeef2024.txt", "Document.pdf"];
+const kTelling = ["Rent.txt", "Tax 2023.txt", "Ann 1.txt", "Bob.txt", "CV.txt"];
 test.each([
-  ["half of them", [...kCoded, "a.txt", "b.txt", "c.txt", "d.txt", "e.txt"], "0042.pdf"],
-  ["less than half", [...kCoded, "a.txt", "b.txt", "c.txt", "d.txt", "e.txt", "f.txt"], undefined],
+  ["half of them", [...kCoded, ...kTelling], "0042.pdf"],
+  ["less than half", [...kCoded, ...kTelling, "Dora.txt"], undefined],
   ["too few", kCoded.slice(1), undefined],
   ["pictures", kCoded.map((name) => name.replace(/\.\w+$/, ".jpg")), undefined],
   ["a name without ending", ["/in/x.y/123", ...kCoded], "123"],

@@ -146,7 +146,8 @@ function editsFor({ sort, edits }: SortPlan, skipped: ReadonlySet<string>): Plan
     const isHeld = sort.leftOut.has(key);
     if (!skipped.has(key)) excluded.delete(key);
     else if (!isHeld) excluded.add(key);
-    if (isHeld && !skipped.has(key) && canMove(row) && row.meantFolder) included.set(key, whyHeld(row));
+    if (isHeld && !skipped.has(key) && canMove(row) && row.meantFolder !== undefined)
+      included.set(key, whyHeld(row));
   }
   return { ...edits, excluded, included };
 }

@@ -1,15 +1,10 @@
 // Names such as "IMG_0042.pdf" or "scan (3).pdf" say nothing. Where half of the documents have them, the person
 // may want new ones.
 import { nameOf } from "../../../lib/paths";
+import { saysNothing } from "../../../plan/recordedNames";
 
 const kMedia =
   /\.(jpe?g|png|heic|heif|gif|webp|bmp|tiff?|raw|cr2|nef|arw|dng|mp4|m4v|mov|avi|mkv|webm|wmv|3gp|mts)$/i;
-const kCoded = [
-  /^[a-z]{0,4}[\d_\-. ()]*\d[\d_\-. ()]*$/i,
-  /^[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}$/i,
-  /^(?=.*\d)[0-9a-f]{12,}$/i,
-  /^(untitled|document|scan|image|file|attachment|download|export)[\d_\-. ()]*$/i,
-];
 
 export interface CodedNames {
   documents: number;
@@ -22,12 +17,7 @@ export function findCodedNames(paths: readonly string[]): CodedNames | undefined
   const documents = paths
     .map(nameOf)
     .filter((name) => name && !(name.lastIndexOf(".") > 0 && kMedia.test(name)));
-  const coded = documents.filter(isCoded);
+  const coded = documents.filter(saysNothing);
   if (documents.length < 5 || coded.length * 2 < documents.length) return undefined;
   return { documents: documents.length, coded: coded.length, example: coded[0]! };
-}
-
-function isCoded(name: string): boolean {
-  const stem = name.replace(/(?<=.)\.[^.]*$/, "").trim();
-  return kCoded.some((pattern) => pattern.test(stem));
 }

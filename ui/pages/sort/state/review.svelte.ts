@@ -138,7 +138,8 @@ export class Review {
     return this.plan.rows.map((planned) => {
       const key = rowKey(planned);
       const edited = this.edits.get(key);
-      const stays = planned.leftInPlace && (this.skipped.has(key) || !(edited ?? planned.meantFolder));
+      const stays =
+        planned.leftInPlace && (this.skipped.has(key) || (edited ?? planned.meantFolder) === undefined);
       const row = planned.leftInPlace && !stays ? takenIn(planned) : planned;
       const target = (!stays && edited) || row.targetFolder;
       let place = places.get(target);
@@ -173,6 +174,7 @@ export class Review {
       unanswered: 0, // Among those left in place.
       leftUnread: 0, // Among those left in place.
       leftUnclear: 0, // Among those left in place: only their names are known, and don't tell what they are.
+      leftGuessed: 0, // Among those left in place: only their new names were guesses.
       leftOfOtherKind: 0, // Among those left in place: their contents were to decide, and nobody can read them.
       nameOnly: 0,
     };
@@ -192,6 +194,7 @@ export class Review {
       }
       if (row.reasonPhrase?.code === "sort.no_answer") ++counts.unanswered;
       if (row.leftInPlace) ++counts.leftInPlace;
+      if (row.leftInPlace && row.rename) ++counts.leftGuessed;
     }
     return counts;
   });
@@ -322,7 +325,7 @@ export class Review {
   }
 
   resetEdits() {
-    const isHomeless = ({ leftInPlace, meantFolder }: ReviewRow) => leftInPlace && !meantFolder;
+    const isHomeless = ({ leftInPlace, meantFolder }: ReviewRow) => leftInPlace && meantFolder === undefined;
     this.skipped = new Set([...this.skipped, ...this.plan.rows.filter(isHomeless).map(rowKey)]);
     this.edits = new Map();
   }
