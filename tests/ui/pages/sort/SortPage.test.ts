@@ -137,11 +137,11 @@ test("a finished plan is not dropped by one click", async () => {
   startCore(core);
   render(SortPage);
   await press("Preview changes");
-  await fireEvent.click(await screen.findByText("b.txt"));
   const change = () => screen.findByRole("button", { name: "Change" });
-  await press("Include subfolders");
-  await press("Keep it");
   await click(await change());
+  await press("Keep it");
+  await fireEvent.click(await screen.findByText("b.txt"));
+  await press("Include subfolders");
   await press("Keep it");
   await screen.findByText(/^2 of 3 files will be moved/);
   await click(await change());
@@ -286,6 +286,7 @@ test("a wish for new names holds for that wish alone", async () => {
     expect(renames()).toEqual(then);
     if (then.length > 1) continue;
     await click(await screen.findByRole("button", { name: "Change" }));
+    await press("Drop the plan");
     await press("Drop a folder here");
   }
 });
