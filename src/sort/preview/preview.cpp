@@ -38,10 +38,12 @@ namespace {
 
 using Facts = json::Value::Object;
 
-// Two models, or two languages, make two plans that don't fit together.
+// Two models, or two languages, make two plans that don't fit together. Nor do one by names and one by
+// contents, however many files have been read by then.
 std::vector<std::string> circumstances_of(const SortToPlan& sort, const LLMService& models) {
   std::vector<std::string> facts{*json::to_json_value(models.current_llm_strategy()).get<std::string>(),
-                                 models.model_for(TaskType::kSort), sort.language};
+                                 models.model_for(TaskType::kSort), sort.language,
+                                 sort.contexts.empty() ? "names" : "contents"};
   if (!sort.folders) return facts;
   facts.push_back(sort.folders->fallback);
   for (const auto& [folder, note] : sort.folders->notes) facts.insert(facts.end(), {folder, note});

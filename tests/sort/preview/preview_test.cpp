@@ -517,8 +517,11 @@ TEST_F(PreviewTest, AModelThatRefusesIsNotAskedForEver) {
   EXPECT_LE(questions().size(), 40u);
 }
 
-TEST_F(PreviewTest, AnotherModelDoesNotGoOnWithThePlanOfTheFirst) {
-  add_files(100);
+TEST_F(PreviewTest, APlanGoesOnOnlyWithTheSameModelThatKnowsAsMuch) {
+  add_files(99);
+  home.write("letter.txt", "Dear Ann");
+  request.files.push_back(
+      json::Value::Object{{"path", (home / "letter.txt").native()}, {"name", "letter.txt"}});
   const auto stop_after_one_batch = [&] {
     play({"return plan(files.map((file) => row(file, 'Old')))", "return { text: ['{'], end: 'silence' }"});
     const size_t asked = server.requests().size();
@@ -539,6 +542,11 @@ TEST_F(PreviewTest, AnotherModelDoesNotGoOnWithThePlanOfTheFirst) {
 
   stop_after_one_batch();
   models.ollama.set_ollama_model("llama3.2:1b");
+  EXPECT_EQ(count_old(preview()), 0);
+
+  // From now on it hears what is in them.
+  stop_after_one_batch();
+  write_setting(*db, "content_analysis_enabled", "true");
   EXPECT_EQ(count_old(preview()), 0);
 
   stop_after_one_batch();
