@@ -74,6 +74,38 @@ test("files leave their subfolders for the top", async () => {
   expect(look(folder).map(({ path }) => path)).toEqual(["Mains", "Starters", "curry.txt", "soup.txt"]);
 });
 
+test("photos and scans that nobody has read get the names that a model gives them, but no guess", async () => {
+  const names: Record<string, string> = {
+    "Chrismas windw 2025.jpg": "Christmas window 2025.jpg",
+    "DSC_0101.JPG": "2012-04-08 10h05.JPG",
+    "IMG_1234.jpg": "Anna at the beach.jpg",
+    "beach sunset.jpg": "coucher de soleil.jpg",
+    "garantee fridge.pdf": "guarantee fridge.pdf",
+    "scan0007.jpg": "Grandma's house.jpg",
+  };
+  const started = await startSorting(newProfile, [...Object.keys(names), "IMG_1234.xmp"]);
+  const { folder, models, page } = started;
+  const wantsNames: ModelReply = {
+    contains: "content_depth",
+    text: '{"content_depth": {"level": "none", "confidence": "high"}, "metadata_signals": [], "new_names": true}',
+  };
+  const rows = Object.entries(names).map(([file, rename]) => ({ file, targetFolder: ".", rename }));
+  const rename: ModelReply = { contains: "CONTEXT: Batch", text: JSON.stringify({ sortingPlan: rows }) };
+  await models.play([isFine, isClear, wantsNames, rename]);
+  await openFolder(started);
+  await page.getByLabel("How should these files be organized?").fill("Give them better names");
+  await press(page, "Preview changes");
+  await page.getByText("4 of 7 files will get new names").waitFor();
+  await page.getByText("3 files stay as they are because their new names were guesses").waitFor();
+  await page.getByRole("treeitem", { name: /^IMG_1234.jpg/ }).click();
+  await page.getByText("6 of 7 files will get new names").waitFor();
+  await press(page, "Apply Changes");
+  await page.getByText("6 files got new names").waitFor();
+  const { "scan0007.jpg": _, ...given } = names;
+  const all = [...Object.values(given), "Anna at the beach.xmp", "scan0007.jpg"];
+  expect(look(folder).map(({ path }) => path)).toEqual(all.sort());
+});
+
 test("with the keyboard alone a folder is chosen, planned, changed, sorted and put back", async () => {
   const started = await startSorting(newProfile, ["ann.txt", "bob.txt", "berta.txt", "old/carl.txt"]);
   const { folder, models, quorva, page } = started;
