@@ -1,5 +1,6 @@
 import { fireEvent, render, screen, waitFor, within } from "@testing-library/svelte";
-import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
+import { beforeAll, beforeEach, expect, onTestFinished, test, vi } from "vitest";
+import { wantsNewNames } from "../../../../ui/chat/requests/reader";
 import { toast } from "../../../../ui/components/toast.svelte";
 import { Review } from "../../../../ui/pages/sort/state/review.svelte";
 import SortPage from "../../../../ui/pages/sort/SortPage.svelte";
@@ -32,6 +33,9 @@ const core = {
   }),
   preflight_sort_backup: () => ({ willBackUp: true }),
 };
+
+// The first wish that is read so takes a busy computer seconds: the words of all languages are loaded for it.
+beforeAll(() => wantsNewNames("By topic", "Downloads"));
 
 // Each test is somebody else's, and begins with their folder.
 beforeEach(() => {
