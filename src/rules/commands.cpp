@@ -30,8 +30,8 @@ using Texts = std::vector<std::string>;
 using Root = std::optional<std::string>;
 
 void add_storage_commands(CommandTable& table) {
-  table.quick("get_rules", {"db"}, list_rules);
-  table.quick("get_rule", {"db", "ruleId"}, load_rule);
+  table.task("get_rules", {"db"}, list_rules);
+  table.task("get_rule", {"db", "ruleId"}, load_rule);
   table.quick("create_rule", {"db", "tokens", "rule"}, [](Database& db, Tokens& tokens, Rule rule) {
     return create_rule(db, std::move(rule), tokens.account());
   });

@@ -223,7 +223,7 @@ void Spaces::follow_moved_folder(const std::string& from, const Space& moved) {
   };
   follow_folder_rename(db_, from, to);
   move_reading_marks(db_, from, to);
-  rules::follow_moved_folder(db_, from, to);
+  rules::follow_moved_folder(db_, from, to, rules::Follow::kForGood);
   follow_folder_in_history(db_, from, to);
   begin_anew(moved);
   for (Space inner : list_.all()) {

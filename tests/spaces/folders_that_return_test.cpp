@@ -393,6 +393,10 @@ TEST_F(FoldersThatReturn, ARuleFollowsTheFolderThatItFilesInto) {
   time_passes(20);
   EXPECT_TRUE(fs::exists(documents_ / "Invoices" / next.filename()));
   EXPECT_FALSE(fs::exists(documents_ / "Bills"));
+  fs::create_directory(documents_ / "Bills");  // For those of the new year.
+  const fs::path last = write(downloads_ / "bill");
+  time_passes(20);
+  EXPECT_TRUE(fs::exists(documents_ / "Bills" / last.filename()));
 }
 
 TEST_F(FoldersThatReturn, ADestinationInTheWatchedFolderFollowsItsNewName) {

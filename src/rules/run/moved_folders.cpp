@@ -1,17 +1,22 @@
 #include "rules/run/moved_folders.h"
 
+#include <algorithm>
 #include <chrono>
 #include <functional>
 #include <optional>
 #include <string_view>
-#include <tuple>
 #include <utility>
+#include <vector>
 
 #include "base/clock.h"
 #include "base/log.h"
 #include "base/paths.h"
 #include "db/rules.h"
+#include "db/settings.h"
+#include "files/paths/ask_disk.h"
+#include "json/record.h"
 #include "json/value.h"
+#include "os/file_facts.h"
 #include "rules/language/folders.h"
 #include "rules/language/placeholders.h"
 #include "rules/run/special_folders.h"
@@ -99,9 +104,78 @@ class FoldersInRules {
   const std::map<std::string, std::string> special_ = special_folders();
 };
 
+// What a rule says of folders.
+struct RuleWords {
+  std::optional<std::string> scope;
+  json::Value conditions;
+  json::Value actions;
+  bool operator==(const RuleWords&) const = default;
+  static const json::Record record;
+};
+const json::Record RuleWords::record{
+    "RuleWords",
+    json::field("scope", &RuleWords::scope),
+    json::field("conditions", &RuleWords::conditions),
+    json::field("actions", &RuleWords::actions),
+};
+
+struct FollowedFolder {
+  std::string from;
+  RuleWords before;
+  RuleWords after;  // Once a person has written something else, that holds.
+  static const json::Record record;
+};
+const json::Record FollowedFolder::record{
+    "FollowedFolder",
+    json::field("from", &FollowedFolder::from),
+    json::field("before", &FollowedFolder::before),
+    json::field("after", &FollowedFolder::after),
+};
+
+constexpr const char* kFollowedFolders = "folders_that_rules_followed";
+using FollowedFolders = std::map<std::string, std::vector<FollowedFolder>>;  // By the ids of the rules.
+
+FollowedFolders read_followed_folders(const Connection& db) {
+  try {
+    return json::from_json<FollowedFolders>(read_setting_if_readable(db, kFollowedFolders).value_or("{}"));
+  } catch (const json::ReadError& error) {
+    log_warn("The list of folders that rules have followed is damaged: {}", error.what());
+    return {};
+  }
+}
+
+void write_followed_folders(const Connection& db, FollowedFolders all) {
+  std::erase_if(all, [](const auto& of_rule) { return of_rule.second.empty(); });
+  write_setting(db, kFollowedFolders, json::to_json_string(all));
+}
+
+RuleWords words_of(const RuleRow& rule) {
+  const auto read = [](const std::string& json_text) {
+    return json::parse_if_json(json_text).value_or(json::Value(json_text));
+  };
+  return {rule.scope_folder_path, read(rule.conditions), read(rule.actions)};
+}
+
+void rewrite(const Connection& db, RuleRow rule, const RuleWords& words) {
+  rule.scope_folder_path = words.scope;
+  rule.conditions = json::to_json_string(words.conditions);
+  rule.actions = json::to_json_string(words.actions);
+  // Just after the version that it changes: a person's edit on another device is the later one.
+  if (const auto version = parse_time(rule.updated_at.value_or("")))
+    rule.updated_at = time_text(*version + std::chrono::microseconds(1));
+  if (update_rule_row(db, rule)) log_info("Rule {} follows its folder", rule.id);
+}
+
+bool is_folder_there(const std::string& path) {
+  using namespace std::chrono_literals;
+  if (ask_disk_for(path).wait_for(2s) != std::future_status::ready) return false;
+  const auto facts = file_facts_behind_links(path);
+  return facts && facts->kind == FileKind::kFolder;
+}
+
 }  // namespace
 
-void follow_moved_folder(Database& database, const std::string& from, const std::string& to,
+void follow_moved_folder(Database& database, const std::string& from, const std::string& to, Follow follow,
                          const RuleRoots& roots) {
   const FoldersInRules folders(roots, [&](const std::string& path) {
     return is_within(path, from) ? std::optional(to + path.substr(from.size())) : std::nullopt;
@@ -109,21 +183,49 @@ void follow_moved_folder(Database& database, const std::string& from, const std:
   try {
     const Connection db(database);
     db.transaction([&] {
-      for (RuleRow& rule : rule_rows(db)) {
-        const RuleRow before = rule;
-        folders.follow(rule);
-        const auto said = [](const RuleRow& row) {
-          return std::tie(row.scope_folder_path, row.conditions, row.actions);
-        };
-        if (said(rule) == said(before)) continue;
-        // Just after the version that it changes: a person's edit on another device is the later one.
-        if (const auto version = parse_time(before.updated_at.value_or("")))
-          rule.updated_at = time_text(*version + std::chrono::microseconds(1));
-        if (update_rule_row(db, rule)) log_info("Rule {} follows its folder", rule.id);
+      FollowedFolders all = read_followed_folders(db);
+      for (const RuleRow& rule : rule_rows(db)) {
+        RuleRow moved = rule;
+        folders.follow(moved);
+        const RuleWords before = words_of(rule), after = words_of(moved);
+        if (after == before) continue;
+        rewrite(db, rule, after);
+        auto& followed = all[rule.id];
+        const bool goes_on = !followed.empty() && followed.back().after == before;
+        if (!goes_on || follow == Follow::kForGood) followed.clear();
+        if (follow == Follow::kWhileOldNameIsFree) followed.push_back({from, before, after});
       }
+      write_followed_folders(db, std::move(all));
     });
   } catch (const DatabaseError& error) {
     log_warn("Rules keep the old place of a folder: {}", error.what());
+  }
+}
+
+void return_to_old_folders(Database& database) {
+  std::set<std::string> back;
+  for (const auto& [id, followed] : read_followed_folders(database)) {
+    for (const FollowedFolder& folder : followed) {
+      if (is_folder_there(folder.from)) back.insert(folder.from);
+    }
+  }
+  if (back.empty()) return;
+  try {
+    const Connection db(database);
+    db.transaction([&] {
+      FollowedFolders all = read_followed_folders(db);
+      for (auto& [id, followed] : all) {
+        const auto is_back = [&](const FollowedFolder& folder) { return back.contains(folder.from); };
+        const auto old = std::ranges::find_if(followed, is_back);
+        if (old == followed.end()) continue;
+        const auto rule = rule_row(db, id);
+        if (rule && words_of(*rule) == followed.back().after) rewrite(db, *rule, old->before);
+        followed.erase(old, followed.end());
+      }
+      write_followed_folders(db, std::move(all));
+    });
+  } catch (const DatabaseError& error) {
+    log_warn("Rules keep the new place of a folder: {}", error.what());
   }
 }
 

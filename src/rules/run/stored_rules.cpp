@@ -14,6 +14,7 @@
 #include "rules/language/canonical.h"
 #include "rules/language/checks.h"
 #include "rules/language/problems.h"
+#include "rules/run/moved_folders.h"
 #include "rules/run/run_phrases.h"
 
 namespace quorva::rules {
@@ -65,6 +66,12 @@ Rule rule_from_row(const RuleRow& row) {
   return rule;
 }
 
+Rule read_rule(Database& db, const std::string& id) {
+  const auto row = or_throw(kRuleNotRead, {{"rule", id}}, [&] { return rule_row(db, id); });
+  if (!row) throw not_found(id);
+  return rule_from_row(*row);
+}
+
 RuleRow row_of(const Rule& rule) {
   RuleRow row = with_plain_members<RuleRow>(rule);
   row.id = *rule.id;
@@ -98,6 +105,7 @@ const json::Record RuleSaveResult::record{
 };
 
 std::vector<Rule> list_rules(Database& db) {
+  return_to_old_folders(db);
   std::vector<Rule> rules;
   for (const RuleRow& row : or_throw(kRulesNotRead, [&] { return rule_rows(db); }))
     rules.push_back(rule_from_row(row));
@@ -105,9 +113,8 @@ std::vector<Rule> list_rules(Database& db) {
 }
 
 Rule load_rule(Database& db, const std::string& id) {
-  const auto row = or_throw(kRuleNotRead, {{"rule", id}}, [&] { return rule_row(db, id); });
-  if (!row) throw not_found(id);
-  return rule_from_row(*row);
+  return_to_old_folders(db);
+  return read_rule(db, id);
 }
 
 RuleSaveResult create_rule(Database& db, Rule rule, const std::string& account) {
@@ -143,12 +150,13 @@ void delete_rule(Database& db, const std::string& id) {
 }
 
 RulesInOrder load_rules_in_order(Database& db, const std::vector<std::string>& ids) {
+  return_to_old_folders(db);
   RulesInOrder loaded;
   std::set<std::string_view> seen;
   for (const std::string& id : ids) {
     if (!seen.insert(id).second) continue;
     try {
-      if (Rule rule = load_rule(db, id); rule.enabled) loaded.rules.push_back(std::move(rule));
+      if (Rule rule = read_rule(db, id); rule.enabled) loaded.rules.push_back(std::move(rule));
     } catch (const Error& error) {
       log_warn("execute_rules: skipping rule {} (load failed: {})", id, error.what());
       loaded.load_errors.push_back(error.sentence());

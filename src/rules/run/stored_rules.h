@@ -1,5 +1,6 @@
 // The rules that a person keeps. Saving makes a rule canonical and refuses one that has problems. A stored
-// rule that can't be read is handed out as turned off. All of these throw Error.
+// rule that can't be read is handed out as turned off. Whoever reads rules first lets them return to their
+// old folders, which asks the disks (moved_folders.h). All of these throw Error.
 #pragma once
 
 #include <string>

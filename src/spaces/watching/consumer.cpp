@@ -86,8 +86,10 @@ void WatchEventConsumer::handle_watch_event(const SpaceEvent& taken) {
     case Kind::kFolderRename:
       follow_folder_rename(db_, event.from, event.path);
       // Unless the person has put another folder there, for what comes from now on.
-      if (!file_facts(event.from))
-        rules::follow_moved_folder(db_, event.from, event.path, roots_of_rules(spaces_));
+      if (!file_facts(event.from)) {
+        rules::follow_moved_folder(db_, event.from, event.path, rules::Follow::kWhileOldNameIsFree,
+                                   roots_of_rules(spaces_));
+      }
       return;
     case Kind::kWatchBegun:
       if (const auto space = spaces_.find(taken.space_id)) {

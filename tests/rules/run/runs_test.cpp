@@ -1451,13 +1451,42 @@ TEST_F(Runs, FileIntoAFolderThatWasRenamed) {
               {"{entity.organization|Bills}", "{entity.organization|Bills}"}};
   for (const auto& [written, then] : rows) {
     const std::string id = save_for_all({move_to(written)});
-    follow_moved_folder(*db, home + "/Documents/Bills", home + "/Documents/Papers",
+    follow_moved_folder(*db, home + "/Documents/Bills", home + "/Documents/Papers", Follow::kForGood,
                         {{id, home + "/Documents"}});
     EXPECT_THAT(rule_row(Connection(*db), id)->actions, HasSubstr('"' + then + '"'));
   }
   const std::string id = save_for_all({move_to("{DOCUMENTS}/Bills")});
-  follow_moved_folder(*db, home + "/Documents", home + "/Old");
+  follow_moved_folder(*db, home + "/Documents", home + "/Old", Follow::kForGood);
   EXPECT_THAT(rule_row(Connection(*db), id)->actions, HasSubstr("~/Old/Bills"));
+}
+
+// "Bills" becomes "Bills 2025" at the end of the year.
+TEST_F(Runs, FileIntoANewFolderOfTheOldName) {
+  const std::string id = save_for_all({move_to("Bills/{file.extension}")});
+  const auto destination = [&] { return *load_rule(*db, id).actions.at(0).params.text_at("/destination"); };
+  const auto move = [&](const char* from, const char* to) {
+    fs::create_directories((folder / to).parent_path());
+    fs::rename(folder / from, folder / to);
+    follow_moved_folder(*db, folder / from, folder / to, Follow::kWhileOldNameIsFree, {{id, folder}});
+  };
+  put("Bills/a.txt", "a");
+  move("Bills", "Bills 2025");
+  move("Bills 2025", "Old/Bills 2025");
+  EXPECT_EQ(destination(), "Old/Bills 2025/{file.extension}");
+
+  Rule rule = load_rule(*db, id);
+  rule.name = "Bills";
+  update_rule(*db, rule);
+  fs::create_directory(folder / "Bills");
+  EXPECT_EQ(destination(), "Bills/{file.extension}");
+  EXPECT_EQ(load_rule(*db, id).name, "Bills");
+
+  // What a person has written since then holds.
+  move("Bills", "Bills 2026");
+  rule.actions = {move_to("Bills 2026/Paid")};
+  update_rule(*db, rule);
+  fs::create_directory(folder / "Bills");
+  EXPECT_EQ(destination(), "Bills 2026/Paid");
 }
 
 TEST_F(Runs, KeepApartByRuleAndFolder) {

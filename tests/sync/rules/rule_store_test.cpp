@@ -93,7 +93,7 @@ TEST_F(RuleStore, APersonsEditElsewhereWinsOverARuleThatFollowedItsFolder) {
   rule.scope_folder_path = "/data/Bills";
   merge(rule);
   clock.advance(3h);
-  rules::follow_moved_folder(*db, "/data/Bills", "/data/Papers");
+  rules::follow_moved_folder(*db, "/data/Bills", "/data/Papers", rules::Follow::kForGood);
   EXPECT_EQ(unsent_rules(db, kAnn).rules.at(0).scope_folder_path, "/data/Papers");
   EXPECT_EQ(merge(remote("r", "2024-05-01T12:30:00Z")), kUpdated);
 }
