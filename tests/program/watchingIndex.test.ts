@@ -52,26 +52,34 @@ test.for(["kill", "quit"] as const)(
   async (end) => {
     const { home, folder, quorva, space, models, found, files } = await startIndexing({ hasModel: true });
     const byFirm = await saveRule(quorva, ["md"], { actions: [moveTo("{entity.organization}")] });
+    const byYear = await saveRule(quorva, ["csv"], { actions: [moveTo("{entity.date.year}")] });
     await quorva.call("update_space", {
-      space: { ...space, kgIngest: true, ruleIds: [...space.ruleIds, byFirm] },
+      space: { ...space, kgIngest: true, ruleIds: [...space.ruleIds, byFirm, byYear] },
     });
     await models.play([{ always: true, wait: "for ever" }]);
     write(folder, { "otter.txt": letter("a"), "otter cub.txt": letter("b"), "otter den.md": letter("c") });
-    await expect.poll(() => found("otter")).toHaveLength(3);
+    write(folder, { "otter food.csv": "Order date: 28 December 2019\nInvoice date: 4 January 2020" });
+    await expect.poll(() => found("otter")).toHaveLength(4);
     await expect.poll(() => models.requests()).not.toEqual([]);
     write(folder, { "late.txt": letter("d") });
     const filed = ["Filed/late.txt", "Filed/otter cub.txt", "Filed/otter.txt"];
-    await expect.poll(files).toEqual([...filed, "otter den.md"]);
+    await expect.poll(files).toEqual([...filed, "otter den.md", "otter food.csv"]);
     await quorva[end]();
 
-    const entities = [{ name: "Kestrel Mining Ltd", kind: "organization", confidence: "high" }];
+    const firm = { name: "Kestrel Mining Ltd", kind: "organization", confidence: "high" };
+    const day = { name: "4 January 2020", kind: "date", confidence: "high" };
     const card: ModelReply = {
       always: true,
-      text: JSON.stringify({ files: [{ file: "otter den.md", entities }] }),
+      text: JSON.stringify({
+        files: [
+          { file: "otter den.md", entities: [firm] },
+          { file: "otter food.csv", entities: [day] },
+        ],
+      }),
     };
     await models.play([card]);
     await startQuorva(home, { endpoints: `openai=${models.url("openai")}` });
-    await expect.poll(files).toEqual([...filed, "Kestrel Mining Ltd/otter den.md"]);
+    await expect.poll(files).toEqual(["2020/otter food.csv", ...filed, "Kestrel Mining Ltd/otter den.md"]);
   },
 );
 

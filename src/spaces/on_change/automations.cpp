@@ -29,6 +29,11 @@ bool within_automation_depth(Database& db, const ChangedFile& file) {
   return (subfolders == "1" || subfolders == "true") && depth <= kDeepestWithSubfolders;
 }
 
+// A date also stands in the text, but the first one there may be that of an order.
+bool goes_by_content(const rules::Rule& rule) {
+  return rules::uses_entity_variables(rule.actions) || rules::uses_written_dates(rule.actions);
+}
+
 std::vector<std::string> enabled_on_change_rules(Database& db, const Space& space) {
   const rules::RulesInOrder loaded = rules::load_rules_in_order(db, space.rule_ids);
   for (const Sentence& error : loaded.load_errors) {
@@ -84,19 +89,18 @@ OnChangeAutomations::Outcome OnChangeAutomations::automations_after_event(Change
 
 bool OnChangeAutomations::need_reading(const ChangedFile& file, const Run& run) {
   const std::vector<rules::Rule> rules = rules::load_rules_in_order(db_, file.space.rule_ids).rules;
-  if (std::ranges::none_of(rules, rules::uses_entity_variables, &rules::Rule::actions)) return false;
+  if (std::ranges::none_of(rules, goes_by_content)) return false;
   bool is_needed = false;
   std::vector<Sentence> errors;  // The run tells them.
-  rules::plan_rules_in_order(
-      db_, rules,
-      {.paths = {file.path},
-       .root = file.space.folder_path,
-       .is_unattended = true,
-       .ocr = &ocr_,
-       .listings = &listings_},
-      run, errors, [&](const rules::Rule& rule, const rules::RulePlan& plan, bool) {
-        is_needed = is_needed || (!plan.files.empty() && rules::uses_entity_variables(rule.actions));
-      });
+  rules::plan_rules_in_order(db_, rules,
+                             {.paths = {file.path},
+                              .root = file.space.folder_path,
+                              .is_unattended = true,
+                              .ocr = &ocr_,
+                              .listings = &listings_},
+                             run, errors, [&](const rules::Rule& rule, const rules::RulePlan& plan, bool) {
+                               is_needed = is_needed || (!plan.files.empty() && goes_by_content(rule));
+                             });
   return is_needed;
 }
 
