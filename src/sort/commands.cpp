@@ -225,15 +225,15 @@ void add_set_aside_commands(CommandTable& table) {
 void add_folder_merge_commands(CommandTable& table) {
   table.phrases({kMergesUnreadable, kMergesInNoFolder, kMergeDenied, kMergeFailed, kMergeWithoutFolder,
                  kMergeNotContinued, kMergeNotRecorded, kMergeWithoutBackup, kMergeLeftOpen});
-  table.task("preview_folder_consolidations", {"llmService", "basePath", "taskId?"},
-             [](LLMService& models, std::string folder, Run run) {
-               return preview_folder_consolidations(models, folder, run);
+  table.task("preview_folder_consolidations", {"llmService", "db", "spaces", "basePath", "taskId?"},
+             [](LLMService& models, Database& db, WatchedFolders& spaces, std::string folder, Run run) {
+               return preview_folder_consolidations(models, folder, watchers_of(db, spaces), run);
              });
   table
-      .disk_task("apply_folder_consolidation", {"db", "plan", "basePath", "sessionId"},
-                 [](Database& db, FolderConsolidationPlan plan, std::string folder,
+      .disk_task("apply_folder_consolidation", {"db", "spaces", "plan", "basePath", "sessionId"},
+                 [](Database& db, WatchedFolders& spaces, FolderConsolidationPlan plan, std::string folder,
                     std::optional<std::string> session_id) {
-                   return apply_consolidation_plan(db, plan, folder, session_id);
+                   return apply_consolidation_plan(db, plan, folder, watchers_of(db, spaces), session_id);
                  })
       .refuses_with<ConsolidationError>();
 }

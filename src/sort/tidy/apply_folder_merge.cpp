@@ -12,6 +12,7 @@
 #include "files/backup/backups.h"
 #include "files/backup/presort_backup.h"
 #include "files/move/running_operations.h"
+#include "files/paths/file_paths.h"
 #include "history/ledger/ledger_run.h"
 #include "os/system_error.h"
 #include "sort/apply/apply_error.h"
@@ -46,8 +47,13 @@ ConsolidationError error_from_move(const LedgerMove& move, const LedgerMoveResul
 
 class FolderMerge {
  public:
-  FolderMerge(Database& db, const fs::path& folder, const std::optional<std::string>& session_id)
-      : db_(db), folder_(folder), continues_(session_id), session_(session_id.value_or(random_uuid())) {}
+  FolderMerge(Database& db, const fs::path& folder, const std::vector<Watcher>& watchers,
+              const std::optional<std::string>& session_id)
+      : db_(db),
+        folder_(folder),
+        watchers_(watchers),
+        continues_(session_id),
+        session_(session_id.value_or(random_uuid())) {}
 
   ConsolidationResult run(const FolderConsolidationPlan& plan) {
     LedgerRun ledger = open_history();
@@ -67,7 +73,11 @@ class FolderMerge {
     if (moved_ == 0) {
       drop_new_backup(backup);
     } else {
-      result.folders_removed = ledger.remove_left_folders(merge.left_folders());
+      std::vector<fs::path> left = merge.left_folders();
+      std::erase_if(left, [&](const fs::path& each) {
+        return watched_reason(watchers_, resolve_links(each)).has_value();
+      });
+      result.folders_removed = ledger.remove_left_folders(left);
     }
     if (close(ledger)) result.session_id = session_;
 
@@ -152,6 +162,7 @@ class FolderMerge {
 
   Database& db_;
   const fs::path& folder_;
+  const std::vector<Watcher>& watchers_;
   const bool continues_;  // An entry of History.
   const std::string session_;
   std::vector<LedgerMove> moves_;
@@ -174,10 +185,10 @@ std::shared_ptr<void> begin_merge(Database& db) {
 }  // namespace
 
 ConsolidationResult apply_consolidation_plan(Database& db, const FolderConsolidationPlan& plan,
-                                             const fs::path& folder,
+                                             const fs::path& folder, const std::vector<Watcher>& watchers,
                                              const std::optional<std::string>& session_id) {
   const auto merging = begin_merge(db);
-  return FolderMerge(db, folder, session_id).run(plan);
+  return FolderMerge(db, folder, watchers, session_id).run(plan);
 }
 
 }  // namespace quorva

@@ -11,6 +11,7 @@
 #include "base/paths.h"
 #include "base/text.h"
 #include "base/thread.h"
+#include "files/paths/file_paths.h"
 #include "json/value.h"
 #include "llm/protocol/reply.h"
 #include "os/file_facts.h"
@@ -68,6 +69,11 @@ LLMRequest question(Batch batch) {
   return request;
 }
 
+void keep(FolderCluster& cluster, size_t place) {
+  cluster.canonical_index = place;
+  cluster.suggested_canonical = candidate_name(cluster.folders[place]);
+}
+
 void apply_picks(std::string_view reply, Batch batch) {
   const auto picks = find_list_in_reply(reply, "picks", "choice");
   if (!picks) return log_warn("folder consolidation: a reply names no folders");
@@ -75,9 +81,7 @@ void apply_picks(std::string_view reply, Batch batch) {
     const auto group = pick.count_at("/group");
     const auto choice = pick.count_at("/choice");
     if (!group || !choice || *group >= batch.size() || *choice >= batch[*group]->folders.size()) continue;
-    FolderCluster& cluster = *batch[*group];
-    cluster.canonical_index = *choice;
-    cluster.suggested_canonical = candidate_name(cluster.folders[*choice]);
+    keep(*batch[*group], *choice);
   }
 }
 
@@ -104,7 +108,7 @@ bool is_ambiguous_cluster(const FolderCluster& cluster) {
 }  // namespace
 
 FolderConsolidationPlan preview_folder_consolidations(LLMService& models, const fs::path& folder,
-                                                      const Run& run) {
+                                                      const std::vector<Watcher>& watchers, const Run& run) {
   const auto facts = file_facts_behind_links(folder);
   if (!facts)
     throw Error(kMergesUnreadable, {{"folder", folder.native()}, {"cause", sentence_of(last_error())}});
@@ -113,6 +117,14 @@ FolderConsolidationPlan preview_folder_consolidations(LLMService& models, const 
   log_info("preview_folder_consolidations: found {} cluster(s) under {}", plan.clusters.size(),
            folder.native());
   pick_canonical_folder_names(models, plan.clusters, run);
+  const auto is_watched = [&](const std::string& each) {
+    return watched_reason(watchers, resolve_links(each)).has_value();
+  };
+  for (FolderCluster& cluster : plan.clusters) {
+    if (is_watched(cluster.folders[cluster.canonical_index])) continue;
+    const auto watched = std::ranges::find_if(cluster.folders, is_watched);
+    if (watched != cluster.folders.end()) keep(cluster, watched - cluster.folders.begin());
+  }
   return plan;
 }
 

@@ -6,6 +6,7 @@
 
 #include "base/task.h"
 #include "llm/service.h"
+#include "sort/apply/watchers.h"
 #include "sort/tidy/folder_merge.h"
 
 namespace quorva {
@@ -14,9 +15,10 @@ inline constexpr Phrase kMergesUnreadable{"merge.unreadable", "Cannot read {fold
 inline constexpr Phrase kMergesInNoFolder{"merge.in_no_folder", "{folder} is not a folder.",
                                           Fixed("Not a directory: {folder}")};
 
-// Throws one of these when there is no such folder.
+// Of folders that are alike, one that is watched takes in the others. Throws one of these when there is no
+// such folder.
 FolderConsolidationPlan preview_folder_consolidations(LLMService& models, const std::filesystem::path& folder,
-                                                      const Run& run);
+                                                      const std::vector<Watcher>& watchers, const Run& run);
 
 // A model chooses the names where the search could only guess: where several are free of numbers, brackets
 // and "copy", or none is. What no model answers keeps its guess.

@@ -27,8 +27,9 @@ class ApplyFolderMerge : public UndoTestBase {
     for (const std::string& name : names) cluster.folders.push_back(folder / name);
     return cluster;
   }
-  ConsolidationResult merge(std::vector<FolderCluster> clusters, std::optional<std::string> session = {}) {
-    return apply_consolidation_plan(*db, {std::move(clusters)}, folder, session);
+  ConsolidationResult merge(std::vector<FolderCluster> clusters, std::optional<std::string> session = {},
+                            const std::vector<Watcher>& watchers = {}) {
+    return apply_consolidation_plan(*db, {std::move(clusters)}, folder, watchers, session);
   }
   ConsolidationError refusal(const std::vector<FolderCluster>& clusters,
                              std::optional<std::string> session = {}) {
@@ -88,6 +89,12 @@ TEST_F(ApplyFolderMerge, WhatMustStayWholeStaysWhereItIs) {
               ElementsAre("A/a: ", "A/b: ", "A/project/.git/HEAD: ", "B/_Duplicates/z: ", "B/odd \xff/x: ",
                           "B/project/x: ", "B/repository/.git/HEAD: ", "B/repository/x: ", "B/x.app/y: "));
   EXPECT_TRUE(fs::is_symlink(folder / "B/link"));
+}
+
+TEST_F(ApplyFolderMerge, AWatchedFolderStaysWhenItIsEmpty) {
+  for (const char* file : {"Bills/a", "Bill/in/b", "Bill/c"}) put(file, "");
+  EXPECT_EQ(merge({cluster({"Bills", "Bill"})}, {}, {{folder / "Bill", "Bill", true}}).folders_removed, 1u);
+  EXPECT_THAT(tree(), ElementsAre("Bill/", "Bills/a: ", "Bills/c: ", "Bills/in/b: "));
 }
 
 TEST_F(ApplyFolderMerge, AFileThatNobodyCanReadStaysInItsFolder) {

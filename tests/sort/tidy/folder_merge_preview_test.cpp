@@ -21,9 +21,9 @@ class FolderMergePreview : public testing::Test {
     models.lm_studio.set_org_hosted_config({.endpoint = chat_completions_url(server.url("lmstudio"))});
     models.set_llm_strategy(LLMStrategy::kLmStudio);
   }
-  std::vector<std::string> names() {
+  std::vector<std::string> names(const std::vector<Watcher>& watchers = {}) {
     std::vector<std::string> names;
-    const FolderConsolidationPlan plan = preview_folder_consolidations(models, sandbox / "in", {});
+    const FolderConsolidationPlan plan = preview_folder_consolidations(models, sandbox / "in", watchers, {});
     for (const FolderCluster& cluster : plan.clusters) {
       EXPECT_TRUE(cluster.folders.at(cluster.canonical_index).ends_with("/" + cluster.suggested_canonical));
       names.push_back(cluster.suggested_canonical);
@@ -64,6 +64,13 @@ TEST_F(FolderMergePreview, AModelChoosesTheNameWhereTheSearchCanOnlyGuess) {
   EXPECT_THAT(question, Not(HasSubstr("Bills")));
 }
 
+TEST_F(FolderMergePreview, TheOneThatIsWatchedStays) {
+  for (const char* file : {"Invoices/1", "Invoices/2", "Invoices (2)/1"})
+    sandbox.write("in/" + std::string(file), "");
+  EXPECT_THAT(names(), ElementsAre("Invoices"));
+  EXPECT_THAT(names({{sandbox / "in/Invoices (2)", "Invoices", true}}), ElementsAre("Invoices (2)"));
+}
+
 TEST_F(FolderMergePreview, ManyAreAskedAboutInSeveralQuestions) {
   for (int i = 0; i < 21; ++i) {
     for (const char* name : {"Invoice", "Invoices"})
@@ -78,7 +85,7 @@ TEST_F(FolderMergePreview, TellsWhatIsWrongWithTheFolder) {
   sandbox.write("file", "");
   const auto refusal = [&](const char* folder) -> std::string {
     try {
-      preview_folder_consolidations(models, sandbox / folder, {});
+      preview_folder_consolidations(models, sandbox / folder, {}, {});
       return "";
     } catch (const Error& error) {
       return error.what();
