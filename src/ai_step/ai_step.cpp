@@ -86,6 +86,12 @@ AiStepConfig AiStep::set_config(const std::string& space_id, AiStepConfigInput i
   return save_ai_step_config(db_, space.id, input);
 }
 
+AiStepStatus AiStep::status(const std::string& space_id) const {
+  AiStepStatus status = ai_step_status(db_, space_id);
+  status.no_answer = worker_.why_unanswered(space_id);
+  return status;
+}
+
 CombinedPreview AiStep::preview(const std::string& space_id, const std::vector<std::string>& paths,
                                 const Run& run) {
   return preview_rules_then_ai_run(db_, models_, ensure_space_exists(space_id), paths, run);

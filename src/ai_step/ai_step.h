@@ -44,6 +44,7 @@ class AiStep {
   // --- For pages. These throw Error with a code in front that begins with "AI_STEP_". ---
 
   AiStepConfig set_config(const std::string& space_id, AiStepConfigInput input);
+  AiStepStatus status(const std::string& space_id) const;
   CombinedPreview preview(const std::string& space_id, const std::vector<std::string>& paths, const Run& run);
   AiStepApplyResult apply(const ApplyRequest& request, const Run& run);  // Refused during an undo.
   void dismiss(const std::string& run_id, const Run& run);

@@ -31,8 +31,8 @@ void add_config_commands(CommandTable& table) {
               [](AiStep& step, std::string space_id, AiStepConfigInput config) {
                 return with_database_code([&] { return step.set_config(space_id, config); });
               });
-  table.quick("get_ai_step_status", {"db", "spaceId"}, [](Database& db, std::string space_id) {
-    return with_database_code([&] { return ai_step_status(db, space_id); });
+  table.quick("get_ai_step_status", {"aiStep", "spaceId"}, [](AiStep& step, std::string space_id) {
+    return with_database_code([&] { return step.status(space_id); });
   });
 }
 

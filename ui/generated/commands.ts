@@ -479,6 +479,8 @@ export type AiStepStatus = {
   usageToday: AiStepUsage;
   queued: number;
   pendingReviews: number;
+  noAnswer: string | null;
+  noAnswerPhrase?: SaidPhrase;
 };
 
 export type AiStepSummary = {

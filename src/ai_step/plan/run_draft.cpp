@@ -7,9 +7,23 @@
 #include "ai_step/folders/folder_keys.h"
 #include "analytics/track.h"
 #include "base/bytes.h"
+#include "llm/protocol/errors.h"
 #include "rules/language/folders.h"
 
 namespace quorva::ai_step {
+namespace {
+
+// It isn't there, is busy, or wants a sign-in, a key or money. One that is asked and takes too long will do
+// so again.
+bool is_unanswered(const Error& error) {
+  const auto* failure = dynamic_cast<const LLMError*>(&error);
+  if (!failure || failure->kind == LLMError::kTimedOut) return false;
+  const LlmFailureClass trouble = classify_llm_error(*failure);
+  return failure->kind == LLMError::kProviderUnavailable ||
+         (trouble != LlmFailureClass::kParse && trouble != LlmFailureClass::kOther);
+}
+
+}  // namespace
 
 CombinedPreview new_pending_run(const spaces::Space& space, const AiStepConfig& config,
                                 AiStepTrigger trigger) {
@@ -39,6 +53,7 @@ std::vector<AiSortRow> ask_model(Database& db, LLMService& models, const Leftove
   } catch (const Error& error) {
     summary.skipped_reason = AiStepSkipReason::kFailed;
     summary.error = error.sentence();
+    summary.is_unanswered = is_unanswered(error);
     return {};
   }
 }

@@ -11,7 +11,8 @@ namespace quorva::ai_step {
 
 inline constexpr const char* kTripByFailures = "failures";
 
-// A background run has failed or was rejected. The third in a row trips it; then the answer is true.
+// A background run has failed or was rejected, and not because no model could be asked. The third in a row
+// trips it; then the answer is true.
 bool count_failure(Database& db, Events& events, const spaces::Space& space, const Run& run);
 
 // A leftover has arrived. More than 50 in an hour trip it.

@@ -14,7 +14,7 @@ struct AiStepQueued {
   std::string space_id;
   static const json::Record record;
 };
-inline constexpr Event<AiStepQueued> kQueued{"ai-step-queued"};  // One more file waits.
+inline constexpr Event<AiStepQueued> kQueued{"ai-step-queued"};  // What waits has changed, or why.
 
 struct AiStepReviewReady {
   uint64_t file_count = 0;

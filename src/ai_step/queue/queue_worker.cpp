@@ -119,9 +119,8 @@ AiStepTickOutcome QueueWorker::run_ai_step_for_space(const spaces::Space& space,
                                                      size_t budget, AiStepTickState& state, const Run& run) {
   const std::string& root = space.folder_path;
   const std::vector<rules::Rule> rules = rules::load_rules_in_order(db_, space.rule_ids).rules;
-  const Leftovers batch{
-      root, reserved_rule_folders(root, rules),
-      next_batch(db_, space, config, filed_folders(root, config, rules), budget, state.loops)};
+  Leftovers batch{root, reserved_rule_folders(root, rules),
+                  next_batch(db_, space, config, filed_folders(root, config, rules), budget, state.loops)};
   if (batch.files.empty()) return Skipped{kNothingLeft};
 
   CombinedPreview preview = new_pending_run(space, config, AiStepTrigger::kWatcher);
@@ -129,17 +128,36 @@ AiStepTickOutcome QueueWorker::run_ai_step_for_space(const spaces::Space& space,
   preview.counts.carried_over =
       std::max<int64_t>(queue_status(db_, space.id).waiting - std::ssize(batch.files), 0);
   add_rows(preview, ask_model(db_, models_, batch, config, preview, run));
+  note_answer(preview);
 
   if (!preview.ai_step.ran || !store(preview, batch.files)) {
     state.cooldown_until[space.id] = steady_now() + kCooldown;
     log_warn("AI step for Space {} failed", space.id);  // The model's reason may name a file.
-    const bool tripped = !preview.ai_step.ran && count_failure(db_, events_, space, run);
+    const bool has_failed = !preview.ai_step.ran && !preview.ai_step.is_unanswered;
+    const bool tripped = has_failed && count_failure(db_, events_, space, run);
     report_ai_step_run(run, preview, tripped ? std::optional<std::string>(kTripByFailures) : std::nullopt);
     return Failed{};
   }
   report_ai_step_run(run, preview);
   hand_on(preview, state.loops, run);
   return Stored{preview.run_id};
+}
+
+void QueueWorker::note_answer(const CombinedPreview& preview) {
+  const std::string& id = preview.space_id;
+  {
+    const std::lock_guard lock(mutex_);
+    unanswered_.erase(id);
+    if (!preview.ai_step.is_unanswered) return;
+    unanswered_.emplace(id, *preview.ai_step.error);
+  }
+  events_.send(kQueued, {id});
+}
+
+std::optional<Sentence> QueueWorker::why_unanswered(const std::string& space_id) const {
+  const std::lock_guard lock(mutex_);
+  const auto reason = unanswered_.find(space_id);
+  return reason == unanswered_.end() ? std::nullopt : std::optional(reason->second);
 }
 
 bool QueueWorker::store(const CombinedPreview& preview, const std::vector<LeftoverEntry>& batch) {

@@ -65,6 +65,9 @@ class QueueWorker {
   AiStepTickOutcome check_ai_step_for_space(const spaces::Space& space, Urgency urgency,
                                             AiStepTickState& state, const Run& run);
 
+  // Nothing when the last question got an answer.
+  std::optional<Sentence> why_unanswered(const std::string& space_id) const;
+
  private:
   std::shared_ptr<void> claim(const std::string& space_id);  // Empty while another run has the Space.
   void tell_cap(const spaces::Space& space, DailyCap cap, int64_t waiting, AiStepTickState& state,
@@ -72,6 +75,7 @@ class QueueWorker {
 
   AiStepTickOutcome run_ai_step_for_space(const spaces::Space& space, const AiStepConfig& config,
                                           size_t budget, AiStepTickState& state, const Run& run);
+  void note_answer(const CombinedPreview& preview);
   bool store(const CombinedPreview& preview, const std::vector<LeftoverEntry>& batch);
   void hand_on(const CombinedPreview& preview, spaces::AutomationLoopTable& loops, const Run& run);
   bool may_apply_unasked(const CombinedPreview& preview) const;
@@ -84,8 +88,9 @@ class QueueWorker {
   rules::AutomationGuards& guards_;
   Events& events_;
 
-  std::mutex mutex_;
+  mutable std::mutex mutex_;  // For the next two.
   std::set<std::string> busy_spaces_;
+  std::map<std::string, Sentence> unanswered_;  // By the ids of the Spaces.
 };
 
 }  // namespace quorva::ai_step

@@ -7,6 +7,7 @@
 #include "ai_step/store/stored_runs.h"
 #include "base/text.h"
 #include "files/paths/file_paths.h"
+#include "json/sentence.h"
 
 namespace quorva::ai_step {
 namespace fs = std::filesystem;
@@ -30,6 +31,8 @@ const json::Record AiStepStatus::record{
     json::field("usageToday", &AiStepStatus::usage_today),
     json::field("queued", &AiStepStatus::queued),
     json::field("pendingReviews", &AiStepStatus::pending_reviews),
+    json::field("noAnswer", &AiStepStatus::no_answer),
+    json::phrase_field("noAnswerPhrase", &AiStepStatus::no_answer),
 };
 
 namespace {

@@ -61,6 +61,7 @@ struct AiStepStatus {
   AiStepUsage usage_today;
   int64_t queued = 0;
   uint64_t pending_reviews = 0;
+  std::optional<Sentence> no_answer = {};  // Why no model could be asked the last time.
   static const json::Record record;
 };
 AiStepStatus ai_step_status(Database& db, const std::string& space_id);

@@ -71,6 +71,7 @@ struct AiStepSummary {
   uint64_t tokens = 0;
   uint64_t ms = 0;
   std::optional<Sentence> error;
+  bool is_unanswered = false;  // No model could be asked, which is no fault of the step. Not stored.
   static const json::Record record;
 };
 

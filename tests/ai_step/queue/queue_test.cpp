@@ -117,6 +117,22 @@ TEST_F(Queue, ThreeFailuresInARowTurnTheStepOffWithAPauseBetweenThem) {
   EXPECT_THAT(on_disk(), ElementsAre("Letters/a.txt"));
 }
 
+TEST_F(Queue, AModelThatCannotBeAskedIsWaitedFor) {
+  trust();
+  arrive("a.txt");
+  for (const char* trouble : {R"({"end": "reset"})", R"({"status": 401, "body": "Who is that?"})",
+                              R"({"status": 503, "body": ""})"}) {
+    server.play(fmt::format("[{{\"always\": true, {}]", trouble + 1));
+    tick_after(5min);
+    EXPECT_TRUE(step.status(space.id).no_answer) << trouble;
+    EXPECT_EQ(status().config.consecutive_failures, 0) << trouble;
+  }
+  model_says("{'*': 'Letters'}");
+  tick_after(5min);
+  EXPECT_FALSE(step.status(space.id).no_answer);
+  EXPECT_THAT(on_disk(), ElementsAre("Letters/a.txt"));
+}
+
 TEST_F(Queue, RejectedBatchesCountAsFailuresAndRejectedPreviewsDoNot) {
   for (const char* name : {"a.txt", "b.txt", "c.txt"}) {
     EXPECT_THAT(events.of("ai-step-disabled"), IsEmpty());

@@ -72,6 +72,7 @@ export default {
   "queue.waiting.one": "{count} new file is waiting for the AI step.",
   "queue.waiting.other": "{count} new files are waiting for the AI step.",
   "queue.byItself": "It begins by itself, some 5 minutes after the last new file.",
+  "queue.noAnswer": "{error}. The AI step tries again by itself, about every 5 minutes.",
   "queue.sortNow": "Sort them now",
   "queue.empty": "No files are waiting.",
   "result.title": "Done",

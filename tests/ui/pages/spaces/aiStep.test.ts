@@ -198,16 +198,21 @@ test("whoever turns the step on is asked whether it sees new files, and the pane
   await expect.poll(() => folders[0]).toMatchObject({ autoRunOnChange: true, autoSort: false });
 });
 
-test("files that wait for the step say when it begins, if it does", async () => {
+test("files that wait for the step say when it begins, if it does, and why it has not", async () => {
   const config = { enabled: true, prompt: "By project.", allowedFolders: [], fallbackFolder: "Later" };
-  startCore({
-    get_ai_step_status: () => ({ config, queued: 3, usageToday: {} }),
+  let trouble = {};
+  const core = startCore({
+    get_ai_step_status: () => ({ config, queued: 3, usageToday: {}, ...trouble }),
     list_rules_then_ai_runs: () => [],
   });
   const panel = { scanFiles: async () => [], onFilesChanged() {} };
   const { rerender } = render(AiStepPanel, { space: space({ autoRunOnChange: true }), ...panel });
   await screen.findByText("3 new files are waiting for the AI step.");
   screen.getByText(/begins by itself/);
+  const noAnswerPhrase = { code: "llm.no_server", facts: { server: "Ollama" } };
+  trouble = { noAnswer: "No server", noAnswerPhrase };
+  core.send("ai-step-queued", { spaceId: space().id });
+  await screen.findByText(/^Ollama doesn’t answer\. Is it running\? The AI step tries again by itself/);
   await rerender({ space: space({ autoRunOnChange: true, paused: true }), ...panel });
-  expect(screen.queryByText(/begins by itself/)).toBeNull();
+  expect(screen.queryByText(/by itself/)).toBeNull();
 });
