@@ -1,7 +1,11 @@
 #include "ai_step/queue/batch.h"
 
+#include <algorithm>
+#include <utility>
+
 #include "ai_step/folders/folder_keys.h"
 #include "ai_step/plan/leftover_sort.h"
+#include "ai_step/plan/rule_matches.h"
 #include "ai_step/store/own_output.h"
 #include "files/move/placed_paths.h"
 #include "os/read_lease.h"
@@ -45,6 +49,24 @@ std::vector<LeftoverEntry> next_batch(Database& db, const spaces::Space& space, 
   }
   mark_queue_flushed(db, space.id, passed_over);
   return batch;
+}
+
+std::vector<LeftoverEntry> take_files_of_rules(Database& db, std::vector<LeftoverEntry>& batch,
+                                               const std::string& root, const std::vector<rules::Rule>& rules,
+                                               const Run& run) {
+  rules::RuleInput input{.root = root, .is_unattended = true};
+  for (const LeftoverEntry& file : batch) {
+    if (!file.rule_folder) input.paths.push_back(file.path);
+  }
+  std::vector<Sentence> warnings;  // Who runs the rules is told of them.
+  const RuleMatches matches = match_rules(db, rules, std::move(input), warnings, run);
+  const auto of_rules = std::ranges::stable_partition(batch, [&](const LeftoverEntry& file) {
+    const auto match = matches.find(file.path);
+    return match == matches.end() || !match->second.is_filed();
+  });
+  std::vector<LeftoverEntry> taken(of_rules.begin(), of_rules.end());
+  batch.erase(of_rules.begin(), of_rules.end());
+  return taken;
 }
 
 }  // namespace quorva::ai_step

@@ -17,6 +17,8 @@
 #include "rules/language/folders.h"
 #include "rules/run/stored_rules.h"
 #include "spaces/on_change/events.h"
+#include "spaces/watching/status.h"
+#include "spaces/watching/waiting_files.h"
 
 namespace quorva::ai_step {
 namespace {
@@ -121,6 +123,7 @@ AiStepTickOutcome QueueWorker::run_ai_step_for_space(const spaces::Space& space,
   const std::vector<rules::Rule> rules = rules::load_rules_in_order(db_, space.rule_ids).rules;
   Leftovers batch{root, reserved_rule_folders(root, rules),
                   next_batch(db_, space, config, filed_folders(root, config, rules), budget, state.loops)};
+  leave_to_rules(space, take_files_of_rules(db_, batch.files, root, rules, run));
   if (batch.files.empty()) return Skipped{kNothingLeft};
 
   CombinedPreview preview = new_pending_run(space, config, AiStepTrigger::kWatcher);
@@ -141,6 +144,17 @@ AiStepTickOutcome QueueWorker::run_ai_step_for_space(const spaces::Space& space,
   report_ai_step_run(run, preview);
   hand_on(preview, state.loops, run);
   return Stored{preview.run_id};
+}
+
+// They came before the rule, so only the person sends it to them.
+void QueueWorker::leave_to_rules(const spaces::Space& space, const std::vector<LeftoverEntry>& files) {
+  if (files.empty()) return;
+  std::vector<std::string> paths;
+  for (const LeftoverEntry& file : files) paths.push_back(file.path);
+  spaces::add_waiting_files(db_, space.id, paths, spaces::kMissedFiles);
+  mark_queue_flushed(db_, space.id, files);
+  events_.send(spaces::kStatusChanged);
+  events_.send(kQueued, {space.id});
 }
 
 void QueueWorker::note_answer(const CombinedPreview& preview) {

@@ -75,6 +75,7 @@ class QueueWorker {
 
   AiStepTickOutcome run_ai_step_for_space(const spaces::Space& space, const AiStepConfig& config,
                                           size_t budget, AiStepTickState& state, const Run& run);
+  void leave_to_rules(const spaces::Space& space, const std::vector<LeftoverEntry>& files);
   void note_answer(const CombinedPreview& preview);
   bool store(const CombinedPreview& preview, const std::vector<LeftoverEntry>& batch);
   void hand_on(const CombinedPreview& preview, spaces::AutomationLoopTable& loops, const Run& run);

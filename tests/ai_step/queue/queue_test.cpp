@@ -4,6 +4,7 @@
 #include "files/move/placed_paths.h"
 #include "files/move/running_operations.h"
 #include "rules/run/rules_in_order.h"
+#include "spaces/watching/waiting_files.h"
 #include "tests/ai_step/with_space.h"
 
 namespace quorva::ai_step {
@@ -65,6 +66,18 @@ TEST_F(Queue, OnlyWhatIsStillLeftOverIsSent) {
   EXPECT_FALSE(step.flush_queue(space.id, run));
   hand_over(root + "/gone.txt");
   EXPECT_REFUSED(flush(), "AI_STEP_NOT_RUN: nothing_left");
+}
+
+TEST_F(Queue, WhatARuleFitsByNowIsLeftToIt) {
+  trust();
+  for (const char* name : {"a.txt", "invitation.md", "note.log"}) arrive(name);
+  add_rule("md", {rules::move_to("Invitations")});
+  add_rule("log", {rules::tag_with("log")}, false);
+  tick_after(5min);
+  EXPECT_THAT(on_disk(), ElementsAre("Letters/a.txt", "Letters/note.log", "invitation.md"));
+  EXPECT_EQ(status().queued, 0);
+  EXPECT_EQ(spaces::read_waiting_files(*db, spaces::kMissedFiles),
+            (spaces::WaitingFiles{{space.id, {root + "/invitation.md"}}}));
 }
 
 TEST_F(Queue, FilesOfARuleGoOnlyDeeperAndNobodyIsAskedAboutNothing) {
