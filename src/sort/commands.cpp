@@ -121,7 +121,7 @@ void add_apply_commands(CommandTable& table) {
   table.phrases({kApplyDenied, kApplyNotFound, kApplyIoFailed, kApplyNoBackup, kApplyToNoFolder, kSortRefused,
                  kMovesRefused, kRenamesRefused, kMovesNotRecorded, kRenamesNotRecorded,
                  kOtherRootsThanAsked});
-  table.phrases({kMeantFileGone, kFileInPlace, kFileUnclear, kFileOfDuplicates});
+  table.phrases({kMeantFileGone, kFileInPlace, kFileUnclear, kFileSetAside});
   table.phrases({kFileNotMoved, kLeadsOutside, kFileInTheWay, kSortComplete, kSortWithFailures, kStoppedEarly,
                  kStoppedPutBack, kStoppedPutBackEarlier, kStoppedNotWhole, kStoppedEarlierNotWhole});
   table.phrases({kItemNotMoved, kItemNotRenamed, kItemMoveFailed, kItemRenameFailed, kListedTwiceToMove,
@@ -131,8 +131,8 @@ void add_apply_commands(CommandTable& table) {
                  kItemHoldsAutomated, kTargetMissing, kTargetOutside, kTargetUnusable, kTargetHides,
                  kTargetSetAside, kTargetInPackage, kTargetInItself, kTargetHasName, kFileOnTheWay,
                  kLinkOnTheWay});
-  table.phrases({kFileIsLink, kItemIsNoFile, kFileSetAside, kNewNameEmpty, kNewNameIsPath, kNewNameUnusable,
-                 kNewNameHides, kNewNameTaken, kNewNameJustTaken, kStuckBetweenNames});
+  table.phrases({kFileIsLink, kItemIsNoFile, kNewNameEmpty, kNewNameIsPath, kNewNameUnusable, kNewNameHides,
+                 kNewNameTaken, kNewNameJustTaken, kStuckBetweenNames});
   table
       .disk_task(
           "apply_sort",

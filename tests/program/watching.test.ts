@@ -104,6 +104,7 @@ test("with subfolders on, only what a run of the rules would list is filed", asy
   const staying = [
     "1/2/3/4/5/6/7/8/9/10/x.pdf",
     "Photos.photoslibrary/x.pdf",
+    "Quorva Uploaded/2027-01-01/x.pdf",
     "_Duplicates/x.pdf",
     ".cache/x.pdf",
   ];

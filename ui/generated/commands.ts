@@ -2953,7 +2953,6 @@ export const phrases = {
   "integration.wish_name_length": "A name has 1 to {most} characters.",
   "item.file_is_link": "it is a link to another file, not the file itself.",
   "item.file_on_the_way": "a file named \"{name}\" is in the way of the folder \"{folder}\".",
-  "item.file_set_aside": "it is a copy set aside in _Duplicates.",
   "item.gone": "it is no longer there.",
   // Fixed: "the automation \"{name}\" watches a folder inside it. Change the automation first."
   "item.holds_automated": "the rule “{name}” watches a folder inside it. Change the rule first.",
@@ -2982,7 +2981,7 @@ export const phrases = {
   "item.not_renamed": "\"{name}\" was not renamed: {cause}",
   "item.outside": "it is not inside {folder}.",
   "item.rename_failed": "\"{name}\" could not be renamed to \"{wish}\": {cause}",
-  "item.set_aside": "it is in _Duplicates, which holds copies set aside for review.",
+  "item.set_aside": "it belongs to what Quorva has set aside.",
   // Fixed: "Stopped. {count} item stayed in its new folder; Undo in History puts it back."
   "item.stopped_moves_kept.one": "Stopped. {count} item stayed in its new folder. Undo in Activity puts it back.",
   // Fixed: "Stopped. {count} items stayed in their new folders; Undo in History puts them back."
@@ -2998,7 +2997,7 @@ export const phrases = {
   "item.target_in_itself": "the folder \"{folder}\" is inside the folder being moved.",
   "item.target_in_package": "the folder \"{folder}\" is inside a package or library that an app keeps as a single item.",
   "item.target_outside": "\"{folder}\" is not a folder inside the one being organized.",
-  "item.target_set_aside": "the folder \"{folder}\" is in _Duplicates, which holds copies set aside for review.",
+  "item.target_set_aside": "the folder \"{folder}\" is only for what Quorva itself sets aside.",
   "item.target_unusable": "\"{folder}\" is not a usable folder name.",
   "llm.busy": "The model was asked too often. Please try again in a minute.",
   "llm.choice_locked": "Your team manages which AI provider is used. Contact your team owner to change this.",
@@ -3500,7 +3499,7 @@ export const phrases = {
   "sort.file_in_the_way": "\"{file}\": a file named \"{other}\" is in the way of the folder",
   "sort.file_not_backed_up": "\"{file}\": no backup could be made of it ({cause})",
   "sort.file_not_moved": "\"{file}\": {cause}",
-  "sort.file_of_duplicates": "\"{file}\": no plan moves files into \"_Duplicates\" or out of it",
+  "sort.file_set_aside": "\"{file}\": what Quorva has set aside stays there, and no plan adds to it",
   "sort.file_unclear": "\"{file}\": the plan doesn't say clearly what shall become of it",
   "sort.leads_outside": "\"{folder}\" leads out of the sorted folder",
   "sort.lies_outside": "\"{folder}\" lies outside of the sorted folder. A rule can move it there.",

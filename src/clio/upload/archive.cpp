@@ -14,6 +14,7 @@
 #include "files/move/running_operations.h"
 #include "files/paths/file_paths.h"
 #include "files/paths/protected_folders.h"
+#include "files/paths/skip_rules.h"
 #include "history/ledger/ledger_run.h"
 #include "os/system_error.h"
 
@@ -38,7 +39,7 @@ fs::path resolve(const fs::path& path, std::string_view what) {
 
 fs::path place_in_archive(const fs::path& file, const fs::path& root) {
   const std::string today = time_text(wall_now()).substr(0, 10);
-  const fs::path wanted = root / "Quorva Uploaded" / today / file.lexically_relative(root);
+  const fs::path wanted = root / kUploadedFolder / today / file.lexically_relative(root);
   const fs::path folder = resolve_links(wanted.parent_path());
   if (!is_within(folder.native(), root.native()))
     throw refusal(kArchiveOutside, "the archive folder leads outside source root");

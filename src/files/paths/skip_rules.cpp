@@ -91,6 +91,10 @@ bool is_duplicates_folder_name(std::string_view name) {
   return equal_but_ascii_case(name, "_Duplicates");
 }
 
+bool is_reserved_folder_name(std::string_view name) {
+  return is_duplicates_folder_name(name) || equal_but_ascii_case(name, kUploadedFolder);
+}
+
 bool is_package_extension(std::string_view name) {
   return name.find('@') == std::string_view::npos && is_one_of(name_extension(name), kPackages);
 }
@@ -135,8 +139,8 @@ bool is_catalog_database_file(std::string_view name) {
   return is_one_of(name_extension(name), kPhotoCatalogs);
 }
 
-bool path_is_inside_duplicates_folder(std::string_view path) {
-  return any_name_of(path, is_duplicates_folder_name);
+bool path_is_in_reserved_folder(std::string_view path) {
+  return any_name_of(path, is_reserved_folder_name);
 }
 
 bool is_app_library_folder(const fs::path& path) {
@@ -171,8 +175,10 @@ void check_scan_root(const fs::path& folder, const ScanRefusals& refusals) {
     if (const auto reason = classify_protected_folder(place))
       throw Error(refusals.is_protected, {name, {"reason", *reason}});
   }
-  if (std::ranges::any_of(places, path_is_inside_duplicates_folder, &fs::path::native))
-    throw Error(refusals.inside_duplicates, {name});
+  const auto holds_copies = [](const fs::path& place) {
+    return any_name_of(place.native(), is_duplicates_folder_name);
+  };
+  if (std::ranges::any_of(places, holds_copies)) throw Error(refusals.inside_duplicates, {name});
   if (std::ranges::any_of(places, is_app_library_folder))
     throw Error(refusals.is_protected, {name, {"reason", kPackageFolder}});
 }
@@ -180,16 +186,16 @@ void check_scan_root(const fs::path& folder, const ScanRefusals& refusals) {
 WalkFolder classify_walk_folder(const fs::path& folder) {
   const std::string name = folder.filename();
   if (name.starts_with('.') || is_protected_system_folder(name) || is_hidden_or_junk_name(name) ||
-      is_duplicates_folder_name(name)) {
+      is_reserved_folder_name(name)) {
     return WalkFolder::kSkip;
   }
   const bool is_whole = classify_protected_folder(folder) || is_app_library_name(name) || is_checkout(folder);
   return is_whole ? WalkFolder::kSkipPackage : WalkFolder::kEnter;
 }
 
-bool path_inside_duplicates(const fs::path& path, const fs::path& folder) {
+bool lies_in_reserved_folder(const fs::path& path, const fs::path& folder) {
   const fs::path from_there = relative_path_under(path, folder).value_or(path);
-  return path_is_inside_duplicates_folder(("/" / from_there.parent_path()).native());
+  return path_is_in_reserved_folder(("/" / from_there.parent_path()).native());
 }
 
 }  // namespace quorva

@@ -13,9 +13,11 @@ namespace quorva {
 
 // --- Names ---
 
-// Where exact copies are set aside: "_Duplicates", any case. Only the duplicate finder and the undo move
-// files into it or out of it.
+// Where exact copies are set aside: "_Duplicates", any case.
 bool is_duplicates_folder_name(std::string_view name);
+inline constexpr std::string_view kUploadedFolder = "Quorva Uploaded";  // Where files go that Clio has.
+// One of these two, any case. Only what fills it and the undo move files into it or out of it.
+bool is_reserved_folder_name(std::string_view name);
 // A folder that a desktop shows as one item: "Photos.photoslibrary". Never with an "@" in it, because
 // "ann@example.app" is a person.
 bool is_package_extension(std::string_view name);
@@ -42,7 +44,7 @@ bool is_catalog_database_file(std::string_view name);
 // --- Paths, by their text alone ---
 
 // Any part of the path counts, also the last.
-bool path_is_inside_duplicates_folder(std::string_view path);
+bool path_is_in_reserved_folder(std::string_view path);
 // Whether the folder or one above it is a package, or a library that an app keeps as one item.
 bool is_app_library_folder(const std::filesystem::path& path);
 bool has_program_folder_component(const std::filesystem::path& path);
@@ -82,8 +84,8 @@ enum class WalkFolder {
 };
 WalkFolder classify_walk_folder(const std::filesystem::path& folder);
 
-// Whether a folder above the file is a "_Duplicates". Of a file in `folder` only what lies between them
-// counts: whoever sorts such a folder itself means the files in it.
-bool path_inside_duplicates(const std::filesystem::path& path, const std::filesystem::path& folder);
+// Whether a folder above the file is reserved. Of a file in `folder` only what lies between them counts:
+// whoever sorts such a folder itself means the files in it.
+bool lies_in_reserved_folder(const std::filesystem::path& path, const std::filesystem::path& folder);
 
 }  // namespace quorva

@@ -41,7 +41,7 @@ std::vector<WalkEntry> entries_of(const fs::path& folder, bool show_hidden) {
 // A folder that pages offer as a place for files.
 bool is_own_folder(const WalkEntry& entry) {
   return entry.kind == FileKind::kFolder && entry.name() != ".quorva_undo" &&
-         !is_duplicates_folder_name(entry.name());
+         !is_reserved_folder_name(entry.name());
 }
 
 std::optional<DirectoryEntry> describe(const WalkEntry& entry, const Mentions& mentions) {

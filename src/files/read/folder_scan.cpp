@@ -37,7 +37,7 @@ void check_may_be_sorted(const fs::path& folder) {
 // be a set of duplicates: the person means the files in it.
 bool keeps_folder(std::string_view name, uint32_t depth, const ScanOptions& options) {
   if (depth > 0 && (is_protected_system_folder(name) || is_hidden_or_junk_name(name) ||
-                    is_duplicates_folder_name(name) || is_app_library_name(name))) {
+                    is_reserved_folder_name(name) || is_app_library_name(name))) {
     return false;
   }
   return !options.exclude_patterns || std::ranges::none_of(*options.exclude_patterns, [&](const auto& part) {

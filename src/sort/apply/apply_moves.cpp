@@ -69,7 +69,7 @@ TargetFolder normalize_target_folder(const fs::path& base, std::string_view want
 
 std::optional<Sentence> target_reason(const BaseFolder& base, const fs::path& target, const FoundItem& item) {
   const Sentence::Facts facts{{"folder", target.native()}};
-  if (path_is_inside_duplicates_folder(("/" / target).native())) {
+  if (path_is_in_reserved_folder(("/" / target).native())) {
     return Sentence(kTargetSetAside, facts);
   }
   if (is_app_library_folder(base.path / target) || is_app_library_folder(base.real / target)) {
@@ -93,7 +93,7 @@ CheckedItem validate_folder_move(const BaseFolder& base, const std::vector<Watch
     return ItemOutcome{.text = not_done(kWords, item.way.filename().native(), reason)};
   };
   const std::string name = item.way.filename();
-  if (path_is_inside_duplicates_folder(("/" / item.way).native())) {
+  if (path_is_in_reserved_folder(("/" / item.way).native())) {
     return stays(kItemSetAside);
   }
   if (const auto reason = watched_reason(watchers, base.real / item.way)) return stays(*reason);

@@ -72,8 +72,8 @@ CheckedItem rename_skip_check(const BaseFolder& base, const std::vector<Watcher>
   const auto stays = [&](const Sentence& reason) {
     return ItemOutcome{.text = not_done(kWords, current, reason)};
   };
-  if (path_inside_duplicates(base.real / way, base.real)) {
-    return stays(kFileSetAside);
+  if (lies_in_reserved_folder(base.real / way, base.real)) {
+    return stays(kItemSetAside);
   }
   if (const auto reason = is_folder ? watched_reason(watchers, base.real / way) : std::nullopt)
     return stays(*reason);

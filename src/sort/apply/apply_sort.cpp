@@ -249,7 +249,7 @@ class SortRun {
 
   static const Phrase& why_skipped(PlannedMove::State state) {
     if (state == PlannedMove::State::kGone) return kMeantFileGone;
-    return state == PlannedMove::State::kUnknown ? kFileUnclear : kFileOfDuplicates;
+    return state == PlannedMove::State::kUnknown ? kFileUnclear : kFileSetAside;
   }
 
   void skip(const Phrase& reason, const fs::path& file) {
@@ -262,13 +262,12 @@ class SortRun {
     if (unknown > 0) {
       log_warn("apply_sort: {} row(s) of the plan mean no file, or more than one", unknown);
     }
-    const size_t copies = stay[PlannedMove::State::kSetAside];
-    const size_t into = stay[PlannedMove::State::kIntoDuplicates];
-    if (copies + into == 0) return;
-    log_warn(
-        "apply_sort: left {} in _Duplicates untouched, and {} that the plan sent into _Duplicates where {}",
-        counted(copies, "set-aside copy", "set-aside copies"), counted(into, "file", "files"),
-        plural(into, "it was", "they were"));
+    const size_t aside = stay[PlannedMove::State::kSetAside];
+    const size_t into = stay[PlannedMove::State::kIntoReserved];
+    if (aside + into == 0) return;
+    log_warn("apply_sort: left {} set aside, and {} that the plan sent into a reserved folder where {}",
+             counted(aside, "file", "files"), counted(into, "file", "files"),
+             plural(into, "it was", "they were"));
   }
 
   void back_up(LedgerRun& ledger) {

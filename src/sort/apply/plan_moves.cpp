@@ -25,7 +25,7 @@ PlannedMove PlanMoves::plan_row_move_pair(const SortingPlan& row) {
   SourceLookup file = resolve_source_path(row.file, row.source_path, files_);
   if (!file.found) return {.state = file.ambiguous.empty() ? State::kGone : State::kUnknown};
   if (planned_files_.contains(file.found->native())) return {.state = State::kUnknown};
-  if (path_inside_duplicates(*file.found, files_.root())) return {.state = State::kSetAside};
+  if (lies_in_reserved_folder(*file.found, files_.root())) return {.state = State::kSetAside};
   const std::string name = planned_name(row.rename, file.found->filename());
   if (name.empty()) return {.state = State::kUnknown};
 
@@ -49,9 +49,9 @@ const PlanMoves::Target& PlanMoves::look_at_target(const std::string& written, b
   const bool is_inside = is_within(real.native(), real_folder_.native());
   if (!is_inside) {
     state = State::kOutside;
-  } else if (path_is_inside_duplicates_folder(("/" / folder).native()) ||
-             path_is_inside_duplicates_folder(("/" / real.lexically_relative(real_folder_)).native())) {
-    state = State::kIntoDuplicates;
+  } else if (path_is_in_reserved_folder(("/" / folder).native()) ||
+             path_is_in_reserved_folder(("/" / real.lexically_relative(real_folder_)).native())) {
+    state = State::kIntoReserved;
   }
   return known->second;
 }

@@ -21,11 +21,11 @@ namespace quorva {
 struct PlannedMove {
   enum class State {
     kMoves,
-    kGone,            // There is no such file any more.
-    kUnknown,         // The row could mean several files, or one that another row has, or gives it no name.
-    kSetAside,        // A copy in "_Duplicates", where it stays.
-    kIntoDuplicates,  // Only copies go there, and not by a plan.
-    kOutside,         // Links would lead it out of the sorted folder.
+    kGone,          // There is no such file any more.
+    kUnknown,       // The row could mean several files, or one that another row has, or gives it no name.
+    kSetAside,      // In a reserved folder, where it stays.
+    kIntoReserved,  // No plan puts anything there.
+    kOutside,       // Links would lead it out of the sorted folder.
   };
   State state = State::kMoves;
   std::filesystem::path from = {};

@@ -50,8 +50,8 @@ inline constexpr Phrase kMeantFileGone{"sort.file_gone", "\"{file}\": it is no l
 inline constexpr Phrase kFileInPlace{"sort.file_in_place", "\"{file}\": it lies in the right place already"};
 inline constexpr Phrase kFileUnclear{"sort.file_unclear",
                                      "\"{file}\": the plan doesn't say clearly what shall become of it"};
-inline constexpr Phrase kFileOfDuplicates{
-    "sort.file_of_duplicates", "\"{file}\": no plan moves files into \"_Duplicates\" or out of it"};
+inline constexpr Phrase kFileSetAside{
+    "sort.file_set_aside", "\"{file}\": what Quorva has set aside stays there, and no plan adds to it"};
 inline constexpr Phrase kFileInTheWay{"sort.file_in_the_way",
                                       "\"{file}\": a file named \"{other}\" is in the way of the folder"};
 
@@ -115,8 +115,7 @@ inline constexpr Phrase kItemNameUnreadable{"item.name_unreadable", "its name ca
 
 // Of a move:
 inline constexpr Phrase kItemIsLink{"item.is_link", "it is a link, not the item itself."};
-inline constexpr Phrase kItemSetAside{"item.set_aside",
-                                      "it is in _Duplicates, which holds copies set aside for review."};
+inline constexpr Phrase kItemSetAside{"item.set_aside", "it belongs to what Quorva has set aside."};
 inline constexpr Phrase kItemIsSpace{
     "item.is_space", "Quorva watches this folder. Move it from Folders instead.",
     Fixed("Quorva watches this folder as a Space. Move it from Folders instead.")};
@@ -135,9 +134,8 @@ inline constexpr Phrase kTargetOutside{"item.target_outside",
 inline constexpr Phrase kTargetUnusable{"item.target_unusable", "\"{folder}\" is not a usable folder name."};
 inline constexpr Phrase kTargetHides{"item.target_hides",
                                      "\"{folder}\" starts with a dot, which would hide what goes in it."};
-inline constexpr Phrase kTargetSetAside{
-    "item.target_set_aside",
-    "the folder \"{folder}\" is in _Duplicates, which holds copies set aside for review."};
+inline constexpr Phrase kTargetSetAside{"item.target_set_aside",
+                                        "the folder \"{folder}\" is only for what Quorva itself sets aside."};
 inline constexpr Phrase kTargetInPackage{
     "item.target_in_package",
     "the folder \"{folder}\" is inside a package or library that an app keeps as a single item."};
@@ -154,7 +152,6 @@ inline constexpr Phrase kLinkOnTheWay{"item.link_on_the_way",
 inline constexpr Phrase kFileIsLink{"item.file_is_link",
                                     "it is a link to another file, not the file itself."};
 inline constexpr Phrase kItemIsNoFile{"item.is_no_file", "it is not a file."};
-inline constexpr Phrase kFileSetAside{"item.file_set_aside", "it is a copy set aside in _Duplicates."};
 inline constexpr Phrase kNewNameEmpty{"item.name_empty", "the new name is empty."};
 inline constexpr Phrase kNewNameIsPath{"item.name_is_path", "\"{name}\" is not a plain file name."};
 inline constexpr Phrase kNewNameUnusable{"item.name_unusable", "\"{name}\" is not a usable file name."};

@@ -4,6 +4,7 @@
 
 #include "base/patterns.h"
 #include "base/text.h"
+#include "files/paths/skip_rules.h"
 #include "files/read/folder_browsing.h"
 #include "os/file_facts.h"
 
@@ -50,7 +51,9 @@ EarlierPlaces earlier_places(Database& db, const std::string& sorted_folder) {
   size_t names = 0;
   for (const std::filesystem::path file : files) {
     const std::string folder = file.parent_path().lexically_relative(root);
-    if (folder == "." || names == kMostNames || to_valid_utf8(file.native()) != file.native()) continue;
+    if (folder == "." || path_is_in_reserved_folder("/" + folder) || names == kMostNames ||
+        to_valid_utf8(file.native()) != file.native())
+      continue;
     std::vector<std::string>& there = places[folder];
     if (there.size() == kMostInFolder || !file_facts(file)) continue;
     there.push_back(file.filename());
@@ -63,12 +66,12 @@ std::string earlier_wish(Database& db, const std::string& sorted_folder, std::st
   if (!kAsBefore->matches(wish)) return "";
   std::vector<std::string> wishes;
   try {
-    // Rules and merges have prompts of their own.
+    // Rules, merges and uploads have prompts of their own.
     wishes = Connection(db).all(
         R"sql(
           SELECT prompt FROM sort_sessions
           WHERE folder_path = ? AND status = 'completed' AND session_type = 'sort' AND prompt > ''
-            AND prompt NOT LIKE 'Rule: %' AND prompt NOT LIKE '[%'
+            AND prompt NOT LIKE 'Rule: %' AND prompt NOT LIKE '[%' AND prompt <> 'Archived after upload to Clio'
           ORDER BY created_at DESC
           LIMIT 5)sql",
         [](const Row& row) { return row.text(0); }, sorted_folder);

@@ -90,8 +90,8 @@ std::optional<std::string_view> MergeMoves::reason_to_leave(const fs::path& fold
   const bool lies_inside = is_within(folder.native(), root_.native()) &&
                            is_within(real.native(), real_root_.native()) && real != real_root_;
   if (!lies_inside) return "a folder outside the one being tidied";
-  if (path_is_inside_duplicates_folder(("/" / real.lexically_relative(real_root_)).native())) {
-    return "a folder inside _Duplicates";
+  if (path_is_in_reserved_folder(("/" / real.lexically_relative(real_root_)).native())) {
+    return "a folder of files that were set aside";
   }
   if (classify_protected_folder(folder) || classify_protected_folder(real)) return "a protected folder";
   for (fs::path above = real; above != real_root_; above = above.parent_path()) {
@@ -102,7 +102,7 @@ std::optional<std::string_view> MergeMoves::reason_to_leave(const fs::path& fold
 }
 
 bool MergeMoves::stays_whole(const fs::path& folder) const {
-  return is_duplicates_folder_name(folder.filename().native()) || classify_protected_folder(folder) ||
+  return is_reserved_folder_name(folder.filename().native()) || classify_protected_folder(folder) ||
          is_one_thing(folder) || is_one_thing(last_place(folder / "file").parent_path());
 }
 

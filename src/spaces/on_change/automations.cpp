@@ -145,7 +145,7 @@ std::optional<SkipReason> OnChangeAutomations::reason_to_skip(const ChangedFile&
   if (!file.space.auto_run_on_change) return SkipReason::kSpaceNotOnChange;
   if (file.space.rule_ids.empty() && !has_ai_step) return SkipReason::kNoRules;
   if (!within_automation_depth(db_, file)) return SkipReason::kSubfoldersOff;
-  if (path_inside_duplicates(file.path, file.space.folder_path)) return SkipReason::kReservedFolder;
+  if (lies_in_reserved_folder(file.path, file.space.folder_path)) return SkipReason::kReservedFolder;
   if (is_own_placing(file.path, file.facts) || (!file.is_new && was_put_back(db_, file.path)))
     return SkipReason::kPlacedByQuorva;
   return std::nullopt;

@@ -15,7 +15,7 @@ bool is_watchable_name(std::string_view file_name) {
 TreeChoice watched_subfolders() {
   return {.enters =
               [](std::string_view name) {
-                return is_duplicates_folder_name(name) || is_scanned_name(name, FileKind::kFolder);
+                return is_reserved_folder_name(name) || is_scanned_name(name, FileKind::kFolder);
               },
           .shuts_its_folder = is_checkout_mark};
 }

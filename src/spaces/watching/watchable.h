@@ -11,7 +11,7 @@ namespace quorva::spaces {
 // Not hidden files, unfinished downloads, the junk of systems, and editors' copies: "a.txt~", "#a.txt#".
 bool is_watchable_name(std::string_view file_name);
 
-// The folders that a scan enters, and "_Duplicates", whose files are in the index.
+// The folders that a scan enters, and the reserved ones, whose files are in the index.
 TreeChoice watched_subfolders();
 
 // A folder may have become one after its files were seen. The Space's own folder doesn't count.

@@ -86,10 +86,10 @@ TEST_F(MoveTest, WhereAPathLies) {
   EXPECT_EQ(relative_path_under(photos.native() + "2/a", photos), std::nullopt);
   EXPECT_EQ(relative_path_under(photos / "../a", photos), std::nullopt);
 
-  EXPECT_FALSE(path_inside_duplicates(photos / "a", photos)) << "the sorted folder itself doesn't count";
-  EXPECT_TRUE(path_inside_duplicates(photos / "_duplicates/a", photos));
-  EXPECT_TRUE(path_inside_duplicates(photos / "a", sandbox_ / "elsewhere"));
-  EXPECT_FALSE(path_inside_duplicates(sandbox_ / "_Duplicates", sandbox_.path())) << "a file of that name";
+  EXPECT_FALSE(lies_in_reserved_folder(photos / "a", photos)) << "the sorted folder itself doesn't count";
+  EXPECT_TRUE(lies_in_reserved_folder(photos / "_duplicates/a", photos));
+  EXPECT_TRUE(lies_in_reserved_folder(photos / "a", sandbox_ / "elsewhere"));
+  EXPECT_FALSE(lies_in_reserved_folder(sandbox_ / "_Duplicates", sandbox_.path())) << "a file of that name";
 }
 
 TEST_F(MoveTest, NothingIsReplaced) {

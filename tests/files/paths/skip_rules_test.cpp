@@ -53,14 +53,14 @@ TEST(FolderTestsTest, Names) {
   }
 }
 
-TEST(FolderTestsTest, PathsInsideDuplicates) {
-  for (const char* inside :
-       {"/a/_Duplicates/b.jpg", "/a/_duplicates", R"(C:\Photos\_DUPLICATES\a.jpg)", "_Duplicates"}) {
-    EXPECT_TRUE(path_is_inside_duplicates_folder(inside)) << inside;
+TEST(FolderTestsTest, PathsInReservedFolders) {
+  for (const char* inside : {"/a/_Duplicates/b.jpg", "/a/_duplicates", R"(C:\Photos\_DUPLICATES\a.jpg)",
+                             "_Duplicates", "/a/quorva uploaded/2027-01-01/b.pdf"}) {
+    EXPECT_TRUE(path_is_in_reserved_folder(inside)) << inside;
   }
   for (const char* outside : {"", "/", "/a/_Duplicates (1)/b", "/a/My_Duplicates/b", R"(/a\_Duplicates\b)",
                               R"(\\server\_Duplicates\a.jpg)"}) {
-    EXPECT_FALSE(path_is_inside_duplicates_folder(outside)) << outside;
+    EXPECT_FALSE(path_is_in_reserved_folder(outside)) << outside;
   }
 }
 
@@ -75,7 +75,7 @@ TEST(FolderTestsTest, FoldersThatCannotBeSearched) {
   sandbox.write("file", "x");
   fs::create_directories(sandbox / "_Duplicates/Photos");
   fs::create_directories(sandbox / "Mail.mbox/Inbox");
-  fs::create_directories(sandbox / "Photos");
+  for (const char* name : {"Photos", "Quorva Uploaded"}) fs::create_directories(sandbox / name);
   fs::create_directory_symlink(sandbox / "Photos", sandbox / "link");
   fs::create_directory_symlink(sandbox / "_Duplicates", sandbox / "aside");
   fs::create_directory_symlink("/usr", sandbox / "programs");
@@ -83,6 +83,7 @@ TEST(FolderTestsTest, FoldersThatCannotBeSearched) {
 
   const std::pair<fs::path, const char*> cases[] = {
       {sandbox / "Photos", ""},
+      {sandbox / "Quorva Uploaded", ""},
       {sandbox / "missing", "not_found"},
       {sandbox / "file", "not_found"},
       {sandbox / "link", ""},

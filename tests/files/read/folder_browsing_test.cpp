@@ -58,8 +58,8 @@ TEST_F(FolderBrowsingTest, ShowsFoldersFirstAndWhomFilesMention) {
 }
 
 TEST_F(FolderBrowsingTest, TellsTheFoldersBelow) {
-  for (const char* folder :
-       {"in/a/b/c", "in/d", "in/.git/e", "in/_DUPLICATES/f", "in/.quorva_undo", "in/B"}) {
+  for (const char* folder : {"in/a/b/c", "in/d", "in/.git/e", "in/_DUPLICATES/f", "in/Quorva Uploaded/g",
+                             "in/.quorva_undo", "in/B"}) {
     fs::create_directories(sandbox_ / folder);
   }
   sandbox_.write("in/file", "");

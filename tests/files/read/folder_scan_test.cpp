@@ -42,25 +42,16 @@ class FolderScanTest : public testing::Test {
 };
 
 TEST_F(FolderScanTest, FindsWhatAPersonMayWantSorted) {
-  for (const char* name : {"b.txt",
-                           "a\"\n\xff.txt",
-                           ".hidden",
-                           "report.pdf.crdownload",
-                           "film.mp4.part",
-                           "a.tmp",
-                           "~$budget.xlsx",
-                           "Thumbs.db",
-                           "desktop.INI",
-                           "tmp.txt",
-                           "docs/c.txt",
-                           "docs/deep/d.txt",
-                           "Node_Modules/e",
-                           "BUILD/e",
-                           "_duplicates/e",
-                           "x.app/e",
-                           "Photo Booth Library/e",
-                           "tmpfiles/f",
-                           ".config/.tmp",
+  for (const char* name : {"b.txt",          "a\"\n\xff.txt",
+                           ".hidden",        "report.pdf.crdownload",
+                           "film.mp4.part",  "a.tmp",
+                           "~$budget.xlsx",  "Thumbs.db",
+                           "desktop.INI",    "tmp.txt",
+                           "docs/c.txt",     "docs/deep/d.txt",
+                           "Node_Modules/e", "BUILD/e",
+                           "_duplicates/e",  "Quorva Uploaded/2027-01-01/e",
+                           "x.app/e",        "Photo Booth Library/e",
+                           "tmpfiles/f",     ".config/.tmp",
                            "x.download/e"}) {
     sandbox_.write(std::string("in/") + name, "");
   }
@@ -92,7 +83,8 @@ TEST_F(FolderScanTest, TheChosenFolderMayHaveANameThatIsSkippedBelowIt) {
   const struct {
     const char* folder;
     size_t files;
-  } rows[] = {{"build", 1}, {"Recovery", 1}, {".x", 0}, {"my tmp", 0}, {"_Duplicates", 1}};
+  } rows[] = {{"build", 1},  {"Recovery", 1},    {".x", 0},
+              {"my tmp", 0}, {"_Duplicates", 1}, {"Quorva Uploaded", 1}};
   for (const auto& row : rows) {
     sandbox_.write(std::string(row.folder) + "/a.txt", "");
     EXPECT_EQ(found({.exclude_patterns = {{"tmp"}}}, row.folder).size(), row.files) << row.folder;

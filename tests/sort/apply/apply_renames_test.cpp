@@ -124,7 +124,7 @@ TEST_F(ApplyRenamesTest, OnlyFilesOfTheFolderAreRenamed) {
       {"link", "it is a link to another file, not the file itself."},
       {"docs", "it is not a file."},
       {"../out", "it is not inside"},
-      {"_Duplicates/x", "it is a copy set aside in _Duplicates."},
+      {"_Duplicates/x", "it belongs to what Quorva has set aside."},
       {"Lib.app/x", "a single item (such as a Photos library)."},
   };
   for (const auto& [file, error] : cases) {

@@ -96,6 +96,7 @@ TEST_F(ApplySortTest, WhatARowMayNotDo) {
       {row("a", "New", ".."), "a: a"},
       {row("_Duplicates/copy", "New"), "a: a"},
       {row("a", "New/_duplicates"), "a: a"},
+      {row("a", "Quorva Uploaded/2027-01-01"), "a: a"},
       {row("a", "copies"), "a: a"},
       {row("a", "door/New"), "a: a", 1},
   };

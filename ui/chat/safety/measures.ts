@@ -16,6 +16,9 @@ export const SafetyThresholds = {
 
 export const kDuplicatesFolder = "_Duplicates";
 export const isDuplicatesFolder = (name: string) => name.toLowerCase() === "_duplicates";
+// No plan moves files into these or out of them. The second one holds what Clio has.
+export const isReservedFolder = (name: string) =>
+  isDuplicatesFolder(name) || name.toLowerCase() === "quorva uploaded";
 
 export interface SortSafety {
   totalFiles: number;

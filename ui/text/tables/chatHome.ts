@@ -486,7 +486,6 @@ export default {
   "sort.moves.error.read": "I couldn’t look at {folder}: {error}",
   "sort.moves.problem.badName": "“{to}” can’t be a folder’s name.",
   "sort.moves.problem.duplicate": "“{item}” is already in another move.",
-  "sort.moves.problem.duplicatesFolder": "_Duplicates is only for extra copies, so “{item}” can’t go there.",
   "sort.moves.problem.hidden": "“{to}” would be a hidden folder.",
   "sort.moves.problem.intoItself": "“{item}” can’t go into itself.",
   "sort.moves.problem.intoMoving": "“{item}” would go into “{to}”, which is moving too.",
@@ -495,8 +494,10 @@ export default {
   "sort.moves.problem.more.other": "…and {count} more.",
   "sort.moves.problem.noTarget": "“{item}” has no folder to go into.",
   "sort.moves.problem.outside": "“{to}” is outside {folder}.",
+  "sort.moves.problem.reservedFolder":
+    "“{to}” is only for what Quorva itself sets aside, so “{item}” can’t go there.",
   "sort.moves.problem.setAside":
-    "“{item}” is in _Duplicates. No plan moves files out of there, but you can in the file manager.",
+    "“{item}” belongs to what Quorva has set aside. No plan moves it out of there, but you can in the file manager.",
   "sort.moves.problem.taken": "“{to}” already has something called “{item}”.",
   "sort.moves.problem.targetIsFile": "“{to}” is a file, not a folder.",
   "sort.moves.safety.after":

@@ -4,7 +4,7 @@ import { buildPlanTree, kStays, kUnsorted, type PlanFolder, type PlanRow } from 
 import { folderOf } from "../../../lib/paths";
 import type { ItemKind, PlanContent, TreeNode } from "../../model/blocks";
 import { relativeFolder, withAncestors } from "../../model/folders";
-import { kDuplicatesFolder } from "../../safety/measures";
+import { isReservedFolder } from "../../safety/measures";
 import { isYear } from "../../safety/verdicts";
 import { t } from "../../words/words";
 
@@ -106,7 +106,7 @@ export function notCovered(
   items: readonly { name: string; kind: ItemKind }[],
 ): Required<PlanContent>["notCovered"] {
   const names = (wanted: ItemKind) =>
-    items.filter(({ name, kind }) => kind === wanted && name !== kDuplicatesFolder).map(({ name }) => name);
+    items.filter(({ name, kind }) => kind === wanted && !isReservedFolder(name)).map(({ name }) => name);
   const apps = names("app").sort();
   const appCount = apps.length > 10 && { appCount: apps.length };
   return {

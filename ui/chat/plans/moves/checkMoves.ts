@@ -4,7 +4,7 @@ import { folderOf, nameOf } from "../../../lib/paths";
 import type { AskedMove, Folder, ItemKind } from "../../model/blocks";
 import { absolutePath, byName, isOrIsInside, plainName, withAncestors } from "../../model/folders";
 import { anyName, isPackage } from "../../safety/fileKinds";
-import { isDuplicatesFolder } from "../../safety/measures";
+import { isReservedFolder } from "../../safety/measures";
 import { safeName } from "../live/safeName";
 
 export interface Entry {
@@ -28,7 +28,7 @@ type MoveProblem =
   | "outside"
   | "badName"
   | "hidden"
-  | "duplicatesFolder"
+  | "reservedFolder"
   | "intoPackage"
   | "targetIsFile"
   | "intoItself"
@@ -72,7 +72,7 @@ export function checkMoves(askedMoves: readonly AskedMove[], place: Place): Chec
   function check(asked: AskedMove): Move | MoveProblem {
     const item = wayTo(asked.item, place);
     const entry = find(item?.join("/") ?? "");
-    if (!entry) return item?.some(isDuplicatesFolder) ? "setAside" : "missing";
+    if (!entry) return item?.some(isReservedFolder) ? "setAside" : "missing";
     if (checked.moves.some(({ way }) => way === entry.way)) return "duplicate";
     const names = targetNames(asked.to, place, foldersOn);
     if (typeof names === "string") return names;
@@ -115,7 +115,7 @@ function targetNames(
   const safe = [...known, ...names.slice(known.length).map(safeName)];
   if (safe.includes("")) return "badName";
   if (safe.some((name) => name.startsWith("."))) return "hidden";
-  return safe.some(isDuplicatesFolder) ? "duplicatesFolder" : safe;
+  return safe.some(isReservedFolder) ? "reservedFolder" : safe;
 }
 
 // Finds the folders on a way that are there: "Films" and "Films/Old" for "films/old/New". An exact name comes first, and

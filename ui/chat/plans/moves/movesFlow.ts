@@ -7,7 +7,7 @@ import { skippedTogether } from "../../../plan/planReview";
 import type { AskedMove, Folder } from "../../model/blocks";
 import { say, untilStopped, type TurnContext } from "../../model/turn";
 import { anyName, folderKind, isInCatalog, isPackage } from "../../safety/fileKinds";
-import { isDuplicatesFolder } from "../../safety/measures";
+import { isReservedFolder } from "../../safety/measures";
 import { isCatalogNear } from "../../safety/photoCatalog";
 import { judgeMoves } from "../../safety/verdicts";
 import { bulleted, examples, ifAny, t } from "../../words/words";
@@ -153,7 +153,7 @@ async function withCompanions(moves: readonly Move[], { folder, entries }: Place
 }
 
 function movableIn(folder: string, entries: readonly DirectoryEntry[]): Entry[] {
-  const stays = (name: string) => name.startsWith(".") || isDuplicatesFolder(name);
+  const stays = (name: string) => name.startsWith(".") || isReservedFolder(name);
   return entries
     .filter(({ name }) => !stays(name) && !anyName(folder, stays))
     .map(({ name, path, isDirectory }) => ({

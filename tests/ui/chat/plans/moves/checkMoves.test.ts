@@ -39,6 +39,7 @@ test.each([
   ["~/Documents/may.pdf", "Car", "missing"],
   ["../may.pdf", "Car", "missing"],
   ["_duplicates/may.pdf", "Car", "setAside"],
+  ["may.pdf", "Quorva Uploaded/2027-01-01", "reservedFolder"],
   ["may.pdf", "~/Documents", "outside"],
   ["may.pdf", "~/Downloads", "noTarget"],
   ["Bills/2025", "Bills/2025/Old", "intoItself"],
