@@ -277,6 +277,21 @@ test("what happens to a file while it waits or is sent decides whether it goes, 
   expect(filesIn(folder)).toEqual(["Quorva Uploaded/last", "edited", "link", "replaced", "sent", "target"]);
 });
 
+test("a paper that is filed while it waits goes to its matter, and not the one that has its name by now", async () => {
+  const firm = await connectedFirm({ first: "first", scan: "Smith's" });
+  const { clio, folder, quorva } = firm;
+  const moves = [{ sourcePath: `${folder}/scan`, targetFolder: "Bills" }];
+  meddleAt(clio, "create", async (answer) => {
+    await quorva.call("apply_moves", { basePath: folder, moves, prompt: null });
+    write(folder, { scan: "Baker's" });
+    return answer();
+  });
+  expect(await firm.upload({ first: kSmith, scan: kSmith })).toEqual({ first: "done", scan: "done" });
+  expect(inClio(clio)).toEqual(["57 first: first", "57 scan: Smith's"]);
+  expect(filesIn(folder)).toEqual(["Quorva Uploaded/Bills/scan", "Quorva Uploaded/first", "scan"]);
+  expect(fs.readFileSync(`${folder}/scan`, "utf8")).toBe("Baker's");
+});
+
 test("a matter gets a content once under any name, for as long as Clio has it", async () => {
   const firm = await connectedFirm({ a: "deed", b: "deed", c: "deed", d: "deed" });
   const { clio, quorva, folder } = firm;

@@ -2,10 +2,13 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
+
 #include "base/log.h"
 #include "base/number_text.h"
 #include "base/panic.h"
 #include "clio/upload/archive.h"
+#include "db/ledger/file_tracing.h"
 #include "files/move/running_operations.h"
 
 namespace quorva::clio {
@@ -20,6 +23,7 @@ class ItemRun {
     if (item_.clio_doc_id) return finish(*item_.clio_doc_id, std::nullopt);
     // Without waiting for a token first.
     if (const auto auth = uploader_.keeper.connection()) check_account(*auth);
+    item_.file_path = place_now();
     const OpenFile file = open();
     if (item_.file_stamp && item_.file_stamp != file_stamp_of(file.facts)) {
       throw Error(meaning(kChangedInQueue, "file changed since it was queued"));
@@ -30,6 +34,16 @@ class ItemRun {
   }
 
  private:
+  // A rule may have moved it while it waited, and a scanner may have given its name to another one.
+  std::string place_now() const {
+    const std::vector<std::string> places = places_since(db_, item_.file_path);
+    const auto place = std::ranges::find_if(places, [&](const std::string& path) {
+      const std::optional<FileFacts> facts = file_facts_behind_links(path);
+      return facts && file_stamp_of(*facts) == item_.file_stamp;
+    });
+    return place == places.end() ? item_.file_path : *place;
+  }
+
   Upload wanted_upload() const {
     return {.file_path = item_.file_path,
             .matter_id = item_.matter_id,
@@ -92,7 +106,7 @@ class ItemRun {
 
   Uploader& uploader_;
   Database& db_;
-  const ClioUploadQueueItem& item_;
+  ClioUploadQueueItem item_;
   const bool may_wait_;
   const Run& run_;
 };

@@ -125,6 +125,16 @@ std::vector<HistoryStep> file_history_by_path(const Connection& db, std::string_
   return steps;
 }
 
+std::vector<std::string> places_since(const Connection& db, std::string_view path) {
+  return db.all(
+      R"sql(
+        WITH RECURSIVE places(path) AS (
+          VALUES (?) UNION
+          SELECT target_path FROM places JOIN file_operations ON source_path = places.path)
+        SELECT path FROM places)sql",
+      [](const Row& row) { return row.text(0); }, path);
+}
+
 std::vector<StandingMove> standing_moves(const Connection& db, const std::vector<std::string>& identities,
                                          MovesSince since) {
   if (since == MovesSince::kEver)

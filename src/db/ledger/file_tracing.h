@@ -32,6 +32,9 @@ struct HistoryStep {
 std::vector<HistoryStep> file_history_by_path(const Connection& db, std::string_view path,
                                               std::string_view until = "9999-12-31T23:59:59Z");
 
+// This path, and wherever files were moved from here and from there on, undone or not.
+std::vector<std::string> places_since(const Connection& db, std::string_view path);
+
 // A move that nobody has taken back.
 struct StandingMove {
   int64_t row = 0;  // A later move has a greater one.
