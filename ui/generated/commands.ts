@@ -671,6 +671,7 @@ export type ClioFileMatch = {
   no_match: boolean;
   matches: ClioMatterMatch[];
   top_confidence: number | null;
+  is_tie: boolean;
   default_action: "upload" | "needs_review" | "skip";
   category_id: string | null;
   category_name: string | null;

@@ -24,6 +24,7 @@ const json::Record ClioFileMatch::record{
     json::field("no_match", &ClioFileMatch::no_match),
     json::field("matches", &ClioFileMatch::matches),
     json::field("top_confidence", &ClioFileMatch::top_confidence),
+    json::field("is_tie", &ClioFileMatch::is_tie),
     json::field("default_action", &ClioFileMatch::default_action),
     json::field("category_id", &ClioFileMatch::category_id),
     json::field("category_name", &ClioFileMatch::category_name),
@@ -74,11 +75,15 @@ void in_shares(Assignments& assignments) {
   for (float* share : shares) *share = std::clamp(*share / (are_percent ? 100 : 1), 0.0f, 1.0f);
 }
 
-// Of two that are nearly as likely, nobody knows which one is meant. Nor does anybody know one that was made
-// up.
+// Of two that are nearly as likely, nobody knows which one is meant.
+bool is_tie(const std::vector<ClioMatterMatch>& ranked) {
+  return ranked.size() > 1 && ranked[0].confidence - ranked[1].confidence < kClearLead;
+}
+
+// Nor does anybody know one that was made up.
 DefaultAction action_for(const std::vector<ClioMatterMatch>& ranked) {
-  const float best = ranked[0].confidence, next = ranked.size() > 1 ? ranked[1].confidence : 0;
-  if (!ranked[0].matter || best < kProbable || best - next < kClearLead) return DefaultAction::kSkip;
+  const float best = ranked[0].confidence;
+  if (!ranked[0].matter || best < kProbable || is_tie(ranked)) return DefaultAction::kSkip;
   return best >= kCertain ? DefaultAction::kUpload : DefaultAction::kNeedsReview;
 }
 
@@ -91,6 +96,7 @@ ClioFileMatch proposal(const FileForMatching& file, const Assignment& assignment
     const auto matter = std::ranges::find(question.candidates, match.matter_id, &ClioMatterBrief::id);
     match.matter = matter == question.candidates.end() ? std::nullopt : std::optional(*matter);
   }
+  result.is_tie = is_tie(result.matches);
   if (!result.matches.empty()) result.default_action = action_for(result.matches);
   std::erase_if(result.matches, [](const ClioMatterMatch& match) { return !match.matter; });
   if (!result.matches.empty()) {

@@ -32,6 +32,7 @@ struct ClioFileMatch {
   bool no_match = true;
   std::vector<ClioMatterMatch> matches = {};  // The likeliest first.
   std::optional<float> top_confidence = {};
+  bool is_tie = false;  // The next one is nearly as likely.
   DefaultAction default_action = DefaultAction::kSkip;
   std::optional<std::string> category_id = {};
   std::optional<std::string> category_name = {};

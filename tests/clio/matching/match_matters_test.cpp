@@ -23,11 +23,12 @@ FileForMatching file(const std::string& name, const std::string& id = "f") {
   return {.file_id = id, .name = name, .path = "/srv/secret/" + name, .root = "/srv/secret"};
 }
 
-// "upload 1:0.9 2:0.7 [Pleading] Deed.pdf"
+// "upload 1:0.9 2:0.7 [Pleading] Deed.pdf", or "tie: skip ..."
 std::string told(const ClioFileMatch& result) {
   std::string text = *json::to_json_value(result.default_action).get<std::string>();
   for (const ClioMatterMatch& match : result.matches)
     text += fmt::format(" {}:{}", match.matter->id, match.confidence);
+  if (result.is_tie) text = "tie: " + text;
   if (result.category_name) text += " [" + *result.category_name + "]";
   if (result.suggested_name) text += " " + *result.suggested_name;
   EXPECT_EQ(result.no_match, result.matches.empty());
@@ -81,14 +82,14 @@ TEST_F(MatchMattersTest, OnlyWhatWasOfferedIsProposedAndOnlyWhatIsCertainIsUploa
       {"Smith.pdf", "1 0.6499", "skip 1:0.6499 [Pleading] Deed.pdf"},
       {"Smith.pdf", "2 0.7, 1 1.0", "upload 1:1 2:0.7 [Pleading] Deed.pdf"},
       // A second one is nearly as sure.
-      {"Smith.pdf", "2 0.7, 1 0.7", "skip 2:0.7 1:0.7 [Pleading] Deed.pdf"},
-      {"Smith.pdf", "2 0.85, 1 1", "skip 1:1 2:0.85 [Pleading] Deed.pdf"},
+      {"Smith.pdf", "2 0.7, 1 0.7", "tie: skip 2:0.7 1:0.7 [Pleading] Deed.pdf"},
+      {"Smith.pdf", "2 0.85, 1 1", "tie: skip 1:1 2:0.85 [Pleading] Deed.pdf"},
       // In percent, where 1 isn't certain.
       {"Smith.pdf", "1 72", "needs_review 1:0.72 [Pleading] Deed.pdf"},
       {"Smith.pdf", "1 1, 2 90", "upload 2:0.9 1:0.01 [Pleading] Deed.pdf"},
       // The index has this one, but it is no candidate.
-      {"Smith.pdf", "3 1, 99 1", "skip [Pleading] Deed.pdf"},
-      {"Smith.pdf", "99 1, 1 0.9", "skip 1:0.9 [Pleading] Deed.pdf"},
+      {"Smith.pdf", "3 1, 99 1", "tie: skip [Pleading] Deed.pdf"},
+      {"Smith.pdf", "99 1, 1 0.9", "tie: skip 1:0.9 [Pleading] Deed.pdf"},
       // Nothing in its name leads to any matter.
       {"scan.pdf", "3 0.7", "needs_review 3:0.7 [Pleading] Deed.pdf"},
       {"scan.pdf", "3 0.6", "skip Deed.pdf"},

@@ -14,12 +14,16 @@ export function answers(core) {
   const matchOf = ({ path }, place) => {
     const confidence = [0.94, 0.71, null, 0.88, 0.52, 0.97][place % 6];
     const best = matters[place % 2];
+    const is_tie = place === 0;
+    const matches = (is_tie ? matters : [best]).map((matter) => ({
+      ...{ matter_id: matter.id, matter, confidence },
+      rationale: "The client is named in the letter.",
+    }));
     return {
       file_path: path,
-      matches: confidence
-        ? [{ matter_id: best.id, matter: best, rationale: "The client is named in the letter." }]
-        : [],
+      matches: confidence ? matches : [],
       top_confidence: confidence,
+      is_tie,
       default_action: confidence > 0.65 ? "upload" : "skip",
       category_name: place % 3 ? null : "Pleading",
       suggested_name: place % 4 ? null : "2026-03-02 Notice to the landlord.pdf",

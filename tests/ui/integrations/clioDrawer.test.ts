@@ -144,6 +144,48 @@ test("once a matter is picked, the next press on “Override” opens the picker
   expect(screen.getByRole("combobox")).toHaveProperty("value", labelOf(matter));
 });
 
+test("of two clients with one name each is a choice, and no button for a group files into either", async () => {
+  const walshes = ["142", "150"].map((id) => ({
+    ...bareMatter(id),
+    display_number: id,
+    client_name: "James Walsh",
+  }));
+  const matches = walshes.map((matter) => ({ matter_id: matter.id, confidence: 0.5, rationale: "", matter }));
+  const { drawer } = await previewOf(2, {
+    ...analyzed(2),
+    clio_match_matters: () => ({
+      results: ["/in/0", "/in/1"].map((file_path) => ({
+        ...{ file_path, matches, top_confidence: 0.5, default_action: "skip", is_tie: true },
+      })),
+      stats: {},
+    }),
+  });
+  render(Review, { drawer });
+  expect(screen.queryByRole("button", { name: /Include all/ })).toBeNull();
+  expect(countsOf(drawer.rows)).toMatchObject({ needMatter: 2 });
+  await fireEvent.click(screen.getAllByRole("button", { name: "150 — James Walsh" })[1]!);
+  expect(drawer.rows.map(({ matter, action }) => [matter?.id, action])).toEqual([
+    [undefined, "skip"],
+    ["150", "upload"],
+  ]);
+});
+
+test("from a matter in Clio all files go there but those that surely belong to another one", async () => {
+  const match = (n: number, matter_id: string, default_action: string) => ({
+    file_path: `/in/${n}`,
+    matches: [{ matter_id }],
+    default_action,
+  });
+  const results = [match(0, "57", "upload"), match(1, "58", "upload"), match(2, "58", "needs_review")];
+  const { drawer } = await previewOf(4, { clio_match_matters: () => ({ results, stats: {} }) }, "57");
+  expect(drawer.rows.map(({ matter, action }) => [matter?.id, action])).toEqual([
+    ["57", "upload"],
+    ["58", "skip"],
+    ["57", "upload"],
+    ["57", "upload"],
+  ]);
+});
+
 test("matches that wait for a person are counted apart, and grouped by matter", () => {
   const matched = (path: string, id: string, confidence: number, action: "skip" | "upload" = "skip") =>
     rowOfMatch({
@@ -152,6 +194,7 @@ test("matches that wait for a person are counted apart, and grouped by matter", 
       no_match: false,
       matches: [{ matter_id: id, confidence, rationale: "", matter: bareMatter(id) }],
       top_confidence: confidence,
+      is_tie: false,
       default_action: action,
       category_id: null,
       category_name: null,

@@ -92,11 +92,9 @@ export class Drawer {
       const { files, alreadyUploaded: count } = this.listing;
       if (files.length === 0)
         throw count ? t("clio.sort.allAlreadyUploaded", { count }) : t("clio.sort.noFilesFound");
-      if (this.matter)
-        return this.#review(files.map(({ path }) => ({ path, action: "upload", matter: this.matter })));
-
       await Promise.all([this.#readContents(), renewMatters()]); // The drawer may be open for long.
       this.isAnalysisOn = await isOn(kAnalysis);
+      if (this.matter) return this.#match();
       const unread = countUnread(this.listing.files);
       const areMostKnown = countAnalyzed(this.listing.files) >= files.length / 2;
       if (this.isAnalysisOn ? unread === 0 : files.length < kFewFiles || areMostKnown) return this.#match();
@@ -242,12 +240,19 @@ export class Drawer {
     }
     this.#trackPreview(files, [...matches.values()], stats);
     this.#review(
-      files.map((file) => {
-        const match = matches.get(file.path);
-        const row: Row = match ? rowOfMatch(match) : { path: file.path, action: "skip" };
-        return { ...row, isUnreadable: isUnreadable(file) };
-      }),
+      files.map((file) => ({
+        ...this.#rowOf(file.path, matches.get(file.path)),
+        isUnreadable: isUnreadable(file),
+      })),
     );
+  }
+
+  // Whoever comes from a matter means the whole folder for it, but for what surely belongs to another one.
+  #rowOf(path: string, match: ClioFileMatch | undefined): Row {
+    const row: Row = match ? rowOfMatch(match) : { path, action: "skip" };
+    if (!this.matter) return row;
+    const isOfOther = match?.default_action === "upload" && row.matter?.id !== this.matter.id;
+    return isOfOther ? { ...row, action: "skip" } : { path, action: "upload", matter: this.matter };
   }
 
   #review(rows: Row[]) {

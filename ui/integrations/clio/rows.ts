@@ -1,5 +1,5 @@
 // The rows of a review: which file goes to which matter. They are never changed, only replaced.
-import type { ClioFileMatch, EnqueueDecision } from "../../generated/commands";
+import type { ClioFileMatch, ClioMatterMatch, EnqueueDecision } from "../../generated/commands";
 import { nameOf } from "../../lib/paths";
 import { bareMatter, numberOf, type Matter } from "./matters";
 
@@ -10,6 +10,7 @@ export interface Row {
   action: "upload" | "skip";
   matter?: Matter | undefined;
   confidence?: number | null; // The model's, and only for the matter that it chose.
+  choices?: readonly ClioMatterMatch[]; // All that the model has named, the likeliest first.
   isOpen?: boolean; // That matter is likely, but a person has to say so.
   rationale?: string | undefined;
   suggestedName?: string | null;
@@ -18,12 +19,16 @@ export interface Row {
   isUnreadable?: boolean; // So it goes by its name and folder alone.
 }
 
+export const matterOf = ({ matter, matter_id }: ClioMatterMatch) => matter ?? bareMatter(matter_id);
+
+// Of two clients with one name, the person says which is meant.
 export function rowOfMatch(match: ClioFileMatch): Row {
-  const [best] = match.matches;
+  const best = match.is_tie ? undefined : match.matches[0];
   return {
     path: match.file_path,
     action: match.default_action === "skip" ? "skip" : "upload",
-    matter: best && (best.matter ?? bareMatter(best.matter_id)),
+    matter: best && matterOf(best),
+    choices: match.matches,
     confidence: match.top_confidence,
     isOpen: match.default_action === "skip" && (match.top_confidence ?? 0) >= kNear,
     rationale: best?.rationale,
