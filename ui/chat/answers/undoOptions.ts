@@ -10,6 +10,7 @@ import { daysAgo, moment, momentBefore } from "../words/when";
 import { hasGivenTags } from "../../rules/givenTags";
 import { clauses, sentences } from "../../text/language.svelte";
 import { sayFailure } from "../../text/say";
+import { sayStaysInClio } from "../../undo/staysInClio";
 import { ifAny, t } from "../words/words";
 
 export interface UndoRequest {
@@ -48,6 +49,7 @@ export async function showUndoOptions(
     footnote: sentences([
       t("chatHome.engine.undo.footnote", { moment: momentBefore(timeOf(sessions[0].createdAt)) }),
       leaveTags.includes(true) && t("automations.tagsStay"),
+      sayStaysInClio(sessions),
     ]),
     status: "ready",
   };

@@ -15,6 +15,7 @@ import { kAlreadyUndone, runUndo, type UndoTotals } from "../../state/undo.svelt
 import { sentences } from "../../text/language.svelte";
 import { sayAll, sayFailure } from "../../text/say";
 import { awayOf, placeOf } from "../../undo/awayFiles";
+import { sayStaysInClio } from "../../undo/staysInClio";
 import { countNamesKept, sayFoldersNow, sayLeftEmpty, sayOthers } from "../../undo/undoAndTell";
 import type { Back } from "../model/blocks";
 import { readSessions } from "../model/sessions";
@@ -203,7 +204,8 @@ function count(
   run.total = files.size;
   const results = totals?.results ?? [];
   run.leftEmpty = sayLeftEmpty(results);
-  run.others = [sayFoldersNow(results), sayOthers(results)];
+  const undone = run.sessions.filter(({ id }) => run.undone.includes(id));
+  run.others = [sayFoldersNow(results), sayOthers(results), sayStaysInClio(undone)];
   run.namesKept = countNamesKept(results);
   if (totals && !run.isStopped)
     run.unexplained = Math.max(

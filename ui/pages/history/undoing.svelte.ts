@@ -15,7 +15,7 @@ import { defaultChoices, toResolutions, type Choices } from "./undoChoices";
 export type UndoStep =
   | { kind: "checking"; entry: HistoryEntry }
   | { kind: "deciding" | "undoing"; entry: HistoryEntry; check: PreflightResult; leavesTags: boolean }
-  | { kind: "done"; result: UndoResult };
+  | { kind: "done"; entry: HistoryEntry; result: UndoResult };
 
 interface Page {
   fail: (error: string) => void;
@@ -90,7 +90,7 @@ export class Undoing {
     try {
       const { results } = await runUndo("history", [entry.id], { taskId: this.taskId, resolutions });
       if (this.hasLeft) return tellUndone({ ...results[0]!, results });
-      this.step = { kind: "done", result: results[0]! };
+      this.step = { kind: "done", entry, result: results[0]! };
       this.page.refresh();
     } catch (failure) {
       this.step = null;

@@ -1653,6 +1653,27 @@ test("what stays in a folder that went home is told there", async () => {
   expect([item?.path, item?.to]).toEqual([`${folder}/Gold/a`, `${folder}/a`]);
 });
 
+test("the undo of an upload says that Clio keeps the files, before and after", async () => {
+  const session = { id: "s1", folderPath: folder, sessionType: "sort", status: "completed", opsTotal: 1 };
+  let opsRestored = 0;
+  const { chat, last, said } = start({
+    get_sort_history: () => ({
+      sessions: [{ ...session, opsRestored, prompt: "Archived after upload to Clio" }],
+    }),
+    preflight_undo: () => ({
+      ...{ sessionId: "s1", canProceed: true, blockers: [] },
+      operations: [
+        { status: "ok", recordedTarget: `${folder}/Quorva Uploaded/a`, undoDestination: `${folder}/a` },
+      ],
+    }),
+    execute_undo: () => ({ filesRestored: ++opsRestored, filesSkipped: 0, filesFailed: 0, errors: [] }),
+  });
+  await chat.send("undo");
+  expect(last("undoList").undoList.footnote).toContain("takes nothing out of Clio");
+  await chat.act({ type: "undo.all", blockId: last("undoList").id });
+  expect(said().split("takes nothing out of Clio")).toHaveLength(3);
+});
+
 test("what stays is asked for anew each time it shall go back: where it lies, whether it may, and why not", async () => {
   const session = { id: "s1", folderPath: folder, sessionType: "sort", status: "completed", opsTotal: 1 };
   const gold = { operationId: "o", isFolder: true, undoDestination: `${folder}/Gold` };

@@ -374,6 +374,23 @@ test("an undo tells where the sorted folder is that has another name by now", as
   screen.getByText("Downloads · Now at: /home/ann/Broken");
 });
 
+test("before and after the undo of an upload it is said that Clio keeps the files", async () => {
+  const upload = { ...entry("1", "/home/ann/Scans"), prompt: "Archived after upload to Clio" };
+  const check = { canProceed: true, totalOperations: 0, operations: [], blockers: [], warnings: [] };
+  startCore({
+    ...core,
+    get_sort_history: () => ({ sessions: [upload] }),
+    preflight_undo: () => check,
+    execute_undo: () => ({ filesRestored: 1, filesSkipped: 0, filesFailed: 0, filesTraced: 0, errors: [] }),
+  });
+  render(HistoryPage);
+  await press("Undo");
+  await screen.findByText(/takes nothing out of Clio/);
+  await press("Confirm Undo");
+  await screen.findByText("Undo Complete");
+  screen.getByText(/takes nothing out of Clio/);
+});
+
 const gone = {
   ...{ operationId: "gone", status: "missing", fileName: "gone.txt" },
   ...{ recordedTarget: "/home/ann/Sorted/gone.txt", undoDestination: "/home/ann/gone.txt" },
