@@ -42,11 +42,12 @@ export function plainLines(markdown: string): string {
 }
 
 const kOtherMarks: typeof kSmallMarks = [
-  [/\[\[navigate:[^\]|\n]{0,500}\|([^\]\n]{0,500})\]\]/g, "$1"],
+  [/\[\[navigate:([^\]|\n]{0,500})\|([^\]\n]{0,500})\]\]/g, "[$2]($1)"],
   [/\[\[external:([^\]|\n]{0,2000})\|([^\]\n]{0,500})\]\]/g, "$2 ($1)"],
   [/(?<![\w*])(\*\*|__)(?=[^\s*_])([^\n]{0,500}?[^\s*_])\1(?![\w*])/g, "$2"],
 ];
 
+// Without any marks but links to Quorva's own pages, as `pageLinks.ts` reads them.
 export function plainText(markdown: string): string {
   const text = replaceAll(plainLines(markdown), kOtherMarks);
   let previous = "";

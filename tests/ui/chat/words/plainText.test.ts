@@ -16,8 +16,9 @@ test.each([
   expect(plainLines(markdown)).toBe(text);
 });
 
-test("the home chat shows no marks at all", () => {
-  expect(plainText("# Go\n| [[navigate:/sort|Sort]] | **b** |\n|-|-|\n* `x`")).toBe("Go\nSort · b\n- x");
+test("the home chat shows no marks but links to Quorva's pages", () => {
+  const answer = "# Go\n| [[navigate:/sort|Sort]] | **b** |\n|-|-|\n* `x` in **[Settings](/settings#general)**";
+  expect(plainText(answer)).toBe("Go\n[Sort](/sort) · b\n- x in [Settings](/settings#general)");
 });
 
 test("a long answer made of marks takes no time", () => {
