@@ -1,6 +1,6 @@
 // Single files: opened, shown in the file manager, or moved back to where they were.
 import { call } from "../../bridge/bridge";
-import { openExistingFile } from "../../bridge/openExistingFile";
+import { isFileGone, openExistingFile } from "../../bridge/openExistingFile";
 import { runTask } from "../../bridge/runTask";
 import { sayFailure } from "../../text/say";
 import { folderOf, nameOf } from "../../lib/paths";
@@ -14,15 +14,31 @@ import { saysBusy } from "../plans/live/steps";
 import { breadcrumb, ifAny, t } from "../words/words";
 import { countMoreBack, leftoverActions, leftoverOf } from "./undoResult";
 
+// Quorva may have moved it since it was shown.
+async function placeToday(path: string): Promise<string> {
+  const isThere = await call("get_file_metadata", { path }).then(
+    () => true,
+    (failure) => !isFileGone(failure),
+  );
+  if (isThere) return path;
+  const moves = await call("find_file_moves", { query: nameOf(path), limit: 200 }).catch(() => undefined);
+  const move = moves?.matches.find(
+    ({ sourcePath, targetPath, currentPathExists }) =>
+      currentPathExists && [sourcePath, targetPath].includes(path),
+  );
+  return move?.currentPath ?? path;
+}
+
 export async function openFile(turn: TurnContext, path: string) {
-  await openExistingFile(path).catch((failure) =>
+  await openExistingFile(await placeToday(path)).catch((failure) =>
     sayError(turn, t("chatHome.engine.file.openFailed", { error: sayFailure(failure) })),
   );
 }
 
 export async function revealFiles(turn: TurnContext, paths: readonly string[]) {
   try {
-    for (const path of [...new Set(paths)].slice(0, 3)) await call("reveal_in_file_manager", { path });
+    for (const path of [...new Set(paths)].slice(0, 3)) 
+      await call("reveal_in_file_manager", { path: await placeToday(path) });
   } catch (failure) {
     sayError(turn, t("chatHome.engine.file.revealFailed", { error: sayFailure(failure) }));
   }
