@@ -1,10 +1,11 @@
 // The agent's loop: ask the model, run the tools that it calls, tell it their results. Every call gets its answer in
 // the log, also one that was never run; the service refuses a log in which one has none.
-import { nameOf } from "../../lib/paths";
+import { folderOf, nameOf } from "../../lib/paths";
 import { visible } from "../../lib/visibleText";
 import type { AgentEnd, AgentRequest } from "../model/agent";
 import type { AgentMessage, ToolCall } from "../model/agentLog";
 import { cardOf } from "../model/blocks";
+import { lastAnswer, type Conversation } from "../model/conversation";
 import { say } from "../model/turn";
 import { askToGoOn } from "../plans/live/cards";
 import { changeCard } from "../plans/live/registry";
@@ -29,7 +30,8 @@ export async function runRounds(request: AgentRequest, log: AgentMessage[]) {
     ...request,
     lines: new ProgressLines(turn),
     hasPlanned: false,
-    found: new Set(),
+    heard: new Map(),
+    foundIn: foundBefore(turn.conversation),
   };
   const toolNames: string[] = [];
   let rounds = 0;
@@ -45,10 +47,8 @@ export async function runRounds(request: AgentRequest, log: AgentMessage[]) {
     if (content || calls.length > 0)
       log.push({ role: "assistant", content, ...(calls.length > 0 && { tool_calls: calls }) });
     say(turn, visible(plainText(content ?? "")));
-    if (calls.length === 0) {
-      showNamedFiles(environment, content ?? "");
-      return { outcome: environment.hasPlanned ? "no_plan" : "answered" };
-    }
+    showNamedFiles(environment, content ?? "", calls.length === 0);
+    if (calls.length === 0) return { outcome: environment.hasPlanned ? "no_plan" : "answered" };
 
     for (const call of calls)
       log.push({ role: "tool", tool_call_id: call.id, content: written(await answer(call), turn.home) });
@@ -81,9 +81,16 @@ export async function runRounds(request: AgentRequest, log: AgentMessage[]) {
   while (!end && rounds < kMostRounds) end = await round();
   if (!end) say(turn, t("chatHome.engine.agent.roundCap"));
   end ??= { outcome: "round_cap" };
+  if (end.outcome === "round_cap" || end.outcome === "failed") showNamedFiles(environment, "", true);
   if (end.outcome === "card" && environment.next) offerNext(environment.next);
   environment.lines.close(end.outcome === "stopped" || end.outcome === "failed" ? end.outcome : "done");
   return { end, log, rounds, toolNames };
+}
+
+// "Put them into one folder", after an answer that showed files.
+function foundBefore(conversation: Conversation): string | undefined {
+  const files = lastAnswer(conversation).flatMap((block) => (block.kind === "files" ? block.files : []));
+  return files[0] && folderOf(files[0].path);
 }
 
 function written(result: ToolResult, home: string): string {

@@ -55,12 +55,9 @@ export async function findFile(turn: TurnContext, term: string): Promise<void> {
   showFiles(turn, candidates);
 }
 
-// Only the card, for the agent. The person sees all that was found; the caller chooses what the model hears of it.
-export async function findQuietly(turn: TurnContext, term: string): Promise<Findings> {
-  const findings = await untilStopped(turn, search(term, turn.home));
-  showFiles(turn, findings.candidates);
-  return findings;
-}
+// For the agent, who says what is shown.
+export const findQuietly = (turn: TurnContext, term: string): Promise<Findings> =>
+  untilStopped(turn, search(term, turn.home));
 
 // "Put the shopping list back" is about one file, which may be called shopping.txt. Answers the first that has a way back.
 export async function offerWayBack(turn: TurnContext, term: string): Promise<string | undefined> {

@@ -37,7 +37,7 @@ export async function openFile(turn: TurnContext, path: string) {
 
 export async function revealFiles(turn: TurnContext, paths: readonly string[]) {
   try {
-    for (const path of [...new Set(paths)].slice(0, 3)) 
+    for (const path of [...new Set(paths)].slice(0, 3))
       await call("reveal_in_file_manager", { path: await placeToday(path) });
   } catch (failure) {
     sayError(turn, t("chatHome.engine.file.revealFailed", { error: sayFailure(failure) }));

@@ -215,7 +215,12 @@ export class KnownFolders implements FolderDesk {
     return (await listing(path))?.every((entry) => folderOf(entry.path) === path) ?? false;
   }
 
-  async confirm(turn: TurnContext, path?: string, isGuess = false): Promise<Folder | undefined> {
+  async confirm(
+    turn: TurnContext,
+    path?: string,
+    isGuess = false,
+    start = path,
+  ): Promise<Folder | undefined> {
     const confirmed = turn.conversation.confirmed ?? [];
     if (path && confirmed.includes(path)) return folderAt(path);
     if (this.#dismissed.has(turn)) return undefined;
@@ -226,12 +231,12 @@ export class KnownFolders implements FolderDesk {
     if (turn.signal.aborted) throw new Stopped();
     say(
       turn,
-      path
-        ? t("chatHome.engine.sort.confirmFolder", { folder: breadcrumb(path, this.home) })
+      start
+        ? t("chatHome.engine.sort.confirmFolder", { folder: breadcrumb(start, this.home) })
         : t("chatHome.engine.sort.confirmFolderAny"),
     );
     const picking = pickFolder({
-      defaultPath: path ?? this.home,
+      defaultPath: start ?? this.home,
       title: t("chatHome.engine.sort.confirmFolderTitle"),
     });
     const chosen = await untilStopped(

@@ -29,8 +29,8 @@ export interface FolderDesk {
   // A folder that was added, or lies in one, is confirmed by that. For any other the picker opens there; what is chosen
   // is confirmed for the conversation, with all that lies in it. Nothing when it is closed without a choice, and from then on for the whole turn.
   // For a folder that isn't there none opens, and the person is told, unless it was only a guess.
-  // Stop throws Stopped, even while it is open.
-  confirm(turn: TurnContext, path?: string, isGuess?: boolean): Promise<Folder | undefined>;
+  // Without a path it opens in any case, at `start`. Stop throws Stopped, even while it is open.
+  confirm(turn: TurnContext, path?: string, isGuess?: boolean, start?: string): Promise<Folder | undefined>;
 }
 
 // The model on this computer that the person has chosen. The service asks no other in its place.

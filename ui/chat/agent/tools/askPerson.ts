@@ -4,6 +4,7 @@ import { withoutNoteMarks } from "../../model/agentLog";
 import type { Question } from "../../model/blocks";
 import { kAgentQuestion } from "../../model/conversation";
 import { t } from "../../words/words";
+import { showNamedFiles } from "./lookUp";
 import { namedFolder, pickedFolder } from "./scope";
 import { listOf, textOf, type Tool } from "./tool";
 
@@ -25,6 +26,7 @@ export const askUser: Tool = async (environment, given) => {
     labels = labels.filter((label) => bare(label) !== bare(extra) && !kOtherFolder.test(bare(label)));
   }
   question.options = labels.map((label, place) => ({ id: `a${place + 1}`, label }));
+  showNamedFiles(environment, [prompt, ...labels].join("\n"), true);
   environment.turn.add({ kind: "question", question });
   environment.endsWith = "question";
   return { asked: true };

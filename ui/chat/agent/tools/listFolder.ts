@@ -12,7 +12,7 @@ import { extensionOf, isPackage } from "../../safety/fileKinds";
 import { scopeOf } from "../../safety/protectedFolders";
 import { ifAny, t } from "../../words/words";
 import { folderToRead, readRoots, refuseProtected } from "./scope";
-import { Declined, localDay, textOf, type Tool, type ToolEnvironment } from "./tool";
+import { Declined, hear, localDay, textOf, type Tool, type ToolEnvironment } from "./tool";
 
 const kMostEntries = 200;
 const kMostSubfolders = 25;
@@ -36,7 +36,7 @@ export const listFolder: Tool = async (environment, given) => {
   const top = inOrder(found);
   const entries = given["depth"] === 2 ? await withSubfolders(environment, folder, top) : top;
   for (const { name, kind } of entries.slice(0, kMostEntries))
-    if (kind === "file") environment.found.add(joinPath(path, name));
+    if (kind === "file") hear(environment, joinPath(path, name));
   const counts = countsOf(top);
   endLine("done", listedText(name, counts));
   return {

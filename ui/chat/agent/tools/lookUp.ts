@@ -12,14 +12,13 @@ import { showParts } from "../../answers/partsOfChanges";
 import { showUndoOptions as showUndoCard } from "../../answers/undoOptions";
 import { isOrIsInside } from "../../model/folders";
 import { isUndo, readSessionsUntil, ruleOf, sessionKind, timeOf } from "../../model/sessions";
-import { untilStopped } from "../../model/turn";
+import { untilStopped, type TurnContext } from "../../model/turn";
 import { moment } from "../../words/when";
 import { breadcrumb, t } from "../../words/words";
 import { cleanFolderText, findFolder, folderToRead, isOpen } from "./scope";
-import { Declined, listOf, textOf, type Tool, type ToolEnvironment } from "./tool";
+import { Declined, hear, listOf, localDay, textOf, type Tool, type ToolEnvironment } from "./tool";
 
 const kMostHits = 20;
-const kMostNamed = 5;
 const kMostFolders = 12;
 const kMostChanges = 30;
 const kMostWithNames = 10; // Of the other changes only the folders are told.
@@ -77,9 +76,19 @@ export const searchFiles: Tool = async (environment, given) => {
   );
   const paths = hits.flatMap(({ filePath }) => filePath || []).slice(0, kMostHits);
   const open = paths.filter((path) => isOpen(environment, folderOf(path)));
-  for (const path of open) environment.found.add(path);
+  for (const path of open) hear(environment, path);
+  if (paths[0]) environment.foundIn = folderOf(paths[0]);
   return {
-    results: open.map((path) => ({ name: nameOf(path), folder: folderOf(path) })),
+    results: await untilStopped(
+      environment.turn,
+      Promise.all(
+        open.map(async (path) => ({
+          name: nameOf(path),
+          folder: folderOf(path),
+          modified: await lastChange(path),
+        })),
+      ),
+    ),
     ...(paths.length === 0 && {
       message:
         "Nothing was found. Try other words, also in other languages. Only folders that Quorva has read were searched: in the others, find_moved_file finds files by their names.",
@@ -88,29 +97,47 @@ export const searchFiles: Tool = async (environment, given) => {
   };
 };
 
-// The answer's files get the buttons that open them, in its order.
-export function showNamedFiles({ turn, found }: ToolEnvironment, answer: string) {
+// Each file that the model's answer names gets the buttons that open it, once and in its order. When it names none, those
+// that were looked for by name do. What is said before a plan is no answer: other files than these are in the plan.
+export function showNamedFiles({ turn, heard }: ToolEnvironment, said: string, isAnswer: boolean) {
   const plain = (text: string) => text.normalize("NFC").toLowerCase();
   const stemOf = (name: string) => name.replace(/(?<=.{5})\.[^.]+$/, "");
+  const all = [...heard.keys()].filter((path) => isAnswer || heard.get(path));
   function named(part: (name: string) => string) {
-    let text = plain(answer);
+    let text = plain(said);
     const places = new Map<string, number>();
     // "tax 2026.pdf" doesn't name "2026.pdf".
-    for (const name of [...found]
-      .map((path) => part(plain(nameOf(path))))
-      .sort((a, b) => b.length - a.length)) {
+    for (const name of all.map((path) => part(plain(nameOf(path)))).sort((a, b) => b.length - a.length)) {
       if (places.has(name) || !text.includes(name)) continue;
       places.set(name, text.indexOf(name));
       text = text.replaceAll(name, " ".repeat(name.length));
     }
     const placeOf = (path: string) => places.get(part(plain(nameOf(path))));
-    return [...found].filter((path) => placeOf(path) !== undefined).sort((a, b) => placeOf(a)! - placeOf(b)!);
+    return all.filter((path) => placeOf(path) !== undefined).sort((a, b) => placeOf(a)! - placeOf(b)!);
   }
   const whole = named((name) => name);
   const files = whole.length > 0 ? whole : named(stemOf); // Some answers leave out ".pdf".
+  const shown = shownIn(turn);
+  const isNone = isAnswer && files.length === 0 && !all.some((path) => shown.has(path));
+  const wanted = isNone ? all.filter((path) => heard.get(path)) : files;
+  showOnce(
+    turn,
+    wanted.map((path) => heard.get(path) ?? { path }),
+  );
+}
+
+function shownIn(turn: TurnContext): Set<string> {
+  const blocks = turn.addedIds.map((id) => turn.get(id));
+  return new Set(
+    blocks.flatMap((block) => (block?.kind === "files" ? block.files.map(({ path }) => path) : [])),
+  );
+}
+
+function showOnce(turn: TurnContext, candidates: readonly Candidate[]) {
+  const shown = shownIn(turn);
   showFiles(
     turn,
-    files.slice(0, kMostNamed).map((path) => ({ path })),
+    candidates.filter(({ path }) => !shown.has(path)),
   );
 }
 
@@ -132,10 +159,16 @@ export const findMovedFile: Tool = async (environment, given) => {
   if (hasFailed) return { files: [], error: "search unavailable" };
 
   const open = candidates.filter(({ path }) => isOpen(environment, folderOf(path)));
+  for (const candidate of open) hear(environment, candidate.path, candidate);
+  showOnce(
+    turn,
+    candidates.filter((candidate) => !open.includes(candidate)),
+  );
+  if (candidates[0]) environment.foundIn = folderOf(candidates[0].path);
   const gone = vanished?.currentPath;
   const goneFrom = gone && placeOf(environment, gone);
   return {
-    files: open.map((candidate) => describeFound(environment, candidate)),
+    files: await describeAll(environment, open),
     ...(candidates.length === 0 && {
       message: "No name has all these words. Try fewer, or look into folders.",
     }),
@@ -149,8 +182,22 @@ function placeOf(environment: ToolEnvironment, file: string): string | undefined
   return isOpen(environment, folderOf(file)) ? breadcrumb(folderOf(file), environment.turn.home) : undefined;
 }
 
-function describeFound(environment: ToolEnvironment, { path, move, backTo }: Candidate) {
-  const found = { name: nameOf(path), now_in: placeOf(environment, path) };
+// "2026-03-04", as in the list of a folder.
+const lastChange = (path: string) =>
+  call("get_file_metadata", { path }).then(
+    ({ modifiedAt }) => localDay(new Date(timeOf(modifiedAt))),
+    () => undefined,
+  );
+
+const describeAll = (environment: ToolEnvironment, files: readonly Candidate[]) =>
+  untilStopped(environment.turn, Promise.all(files.map((file) => describeFound(environment, file))));
+
+async function describeFound(environment: ToolEnvironment, { path, move, backTo }: Candidate) {
+  const found = {
+    name: nameOf(path),
+    now_in: placeOf(environment, path),
+    modified: await lastChange(path),
+  };
   if (!move || move.undone) return found;
   const rule = ruleOf(move.prompt);
   const cause = rule ? `rule “${rule}”` : `${nameOf(move.folderPath)} sort`;
@@ -255,7 +302,7 @@ async function showSomeFiles(
     return { files, message: "No file of that name can be put back. get_activity tells what was changed." };
   const open = files.filter(({ path }) => isOpen(environment, folderOf(path)));
   return {
-    files: open.map((file) => describeFound(environment, file)),
+    files: await describeAll(environment, open),
     ...notShown(files.length - open.length),
     message: "The person sees all of them, with a button that puts them back. Nothing else is to be done.",
   };

@@ -78,7 +78,12 @@ export async function pickedFolder(
   const { turn, folders } = environment;
   const isNamed = ({ name }: Folder) =>
     typedTexts(turn.conversation).some((text) => text.toLowerCase().includes(name.toLowerCase()));
-  const chosen = await folders.confirm(turn, start?.path, start && !isNamed(start));
+  const chosen = await folders.confirm(
+    turn,
+    start?.path,
+    start && !isNamed(start),
+    start?.path ?? environment.foundIn,
+  );
   if (!chosen) throw new Declined({ cancelled: true, path: given, message: kClosed });
   refuseProtected(chosen.path, turn.home, chosen.path);
   if (start && chosen.path !== start.path)
