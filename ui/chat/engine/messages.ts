@@ -233,7 +233,7 @@ function begin({ conversations, folders }: Parts, { text, intent, named }: Reque
   const { startFolder } = folders;
   // "Move the PDFs into Documents" is about the folder that was chosen, and "my sheet music" perhaps about none.
   const folder = named && intent.isPlain && !intent.folderPlace ? named : startFolder;
-  const conversation = conversations.create(titleFor(text, intent, folder?.name), folder);
+  const conversation = conversations.create(titleFor(text), folder);
   if (startFolder) conversations.confirm(conversation, startFolder.path);
   folders.startFolder = null;
   return conversation;

@@ -146,10 +146,8 @@ export default {
   "engine.stop.idle": "Okay.",
   "engine.stop.stillWaiting": "Still waiting for you: {plans}.",
 
-  "engine.title.find": "Where did my {term} go?",
   "engine.title.organize": "Organize {folder}",
   "engine.title.sortNew": "Sort the new files in {folder}",
-  "engine.title.undo": "Put my files back",
   "engine.title.undoFolder": "Put {folder} back",
 
   "engine.undo.action.moveBack": "Move them back",
