@@ -140,7 +140,7 @@ test("a plan that would empty many folders stops, and is asked about once more a
   await typeMessage(page, "sort Downloads and its subfolders");
   await page.getByText("This plan would empty 12 of your folders").waitFor();
   expect(await page.getByRole("button", { name: "Apply plan" }).count()).toBe(0);
-  await page.getByRole("button", { name: /anyway$/ }).click();
+  await page.getByRole("button", { name: /^Move th/ }).click();
   await press(page, "Apply plan");
   await press(page, "Don’t apply");
   await press(page, "Apply plan");

@@ -42,6 +42,7 @@ export interface SortToMeasure {
   targets: ReadonlyMap<string, string>; // The folder of each file that the plan places.
   copies?: ReadonlySet<string>;
   neverEmpty?: readonly string[] | undefined; // Folders with something that was not scanned.
+  named?: readonly string[] | undefined; // Folders out of which the person wants their files.
   beyondCap?: number | undefined; // Files in folders, which were not scanned, either.
   folders?: readonly string[]; // Those that are there. One that is empty already stays, and so does what holds it.
 }
@@ -52,6 +53,7 @@ export function measureSort({
   targets,
   copies = new Set(),
   neverEmpty = [],
+  named = [],
   beyondCap = 0,
   folders = [],
 }: SortToMeasure): SortSafety {
@@ -61,6 +63,7 @@ export function measureSort({
   const filled = new Set(neverEmpty.map((folder) => folder.slice(joinPath(root, "").length)));
   const programFiles: string[] = [];
   let [movingFiles, looseFiles, filesInFolders, programFilesTotal, outsideFiles] = [0, 0, beyondCap, 0, 0];
+  let askedFor = 0; // Of those that leave their folders.
 
   for (const file of all) {
     const folder = relativeFolder(file, root);
@@ -82,7 +85,9 @@ export function measureSort({
     if (!folder) ++looseFiles;
     if (!folder || copies.has(file)) continue;
     ++filesInFolders;
-    if (isOutside || (isMoving && !target.startsWith(`${folder}/`))) leaving.add(folder.split("/")[0]!);
+    if (!isOutside && (!isMoving || target.startsWith(`${folder}/`))) continue;
+    leaving.add(folder.split("/")[0]!);
+    if (named.some((name) => `${folder}/`.startsWith(`${name}/`))) ++askedFor;
   }
 
   for (const folder of folders) if (!before.has(folder)) filled.add(folder);
@@ -91,7 +96,8 @@ export function measureSort({
   const reasons: SortSafety["reasons"] = [];
   if (programFiles.length > 0) reasons.push("programFiles");
   if (emptiedFolders.length >= SafetyThresholds.emptiedFolders) reasons.push("emptiesFolders");
-  if (areTooManyLeaving(leaving.total, filesInFolders)) reasons.push("filesLeaveFolders");
+  if (areTooManyLeaving(leaving.total - askedFor, filesInFolders - askedFor))
+    reasons.push("filesLeaveFolders");
   if (outsideFiles > 0) reasons.push("outside");
   return {
     ...{ totalFiles: all.length, movingFiles, looseFiles, filesInFolders, outsideFiles },

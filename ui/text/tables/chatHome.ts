@@ -279,9 +279,8 @@ export default {
   "shell.untitledChat": "Untitled chat",
 
   "sort.alt.anyway.hint": "You’ll see every change and confirm it first.",
-  "sort.alt.anyway.plan": "Apply this plan anyway",
-  "sort.alt.anyway.single": "Move everything into {folder} anyway",
-  "sort.alt.anyway.years": "Move everything into year folders anyway",
+  "sort.alt.anyway.one": "Move this file",
+  "sort.alt.anyway.other": "Move these {count} files",
   "sort.alt.existing.detail": "Into {folders}. No folders emptied.",
   "sort.alt.existing.title": "Put the loose files into the folders you already have",
   "sort.alt.loose.detail.one": "Your {count} folder stays exactly as it is.",

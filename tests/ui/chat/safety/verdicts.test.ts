@@ -41,6 +41,20 @@ test("files beyond the limit of a sort count among those in folders", () => {
   expect([filesInFolders, emptiedFolders]).toEqual([5, []]);
 });
 
+test("files may leave a folder that the person has named, and no others with them", () => {
+  const reasons = (named: string[], others: number, folder = "old") => {
+    const files = [...times(130, (n) => `${folder}/${n}.txt`), ...times(others, (n) => `older/${n}.txt`)].map(
+      inRoot,
+    );
+    return measureSort({ root, files, targets: new Map(files.map((file) => [file, "New"])), named }).reasons;
+  };
+  expect(reasons([], 0)).toEqual(["filesLeaveFolders"]);
+  expect(reasons(["old"], 49)).toEqual([]);
+  expect(reasons(["old"], 50)).toEqual(["filesLeaveFolders"]);
+  expect(reasons(["old"], 0, "old/2024")).toEqual([]);
+  expect(reasons(["old"], 0, "old/.git")).toEqual(["programFiles"]);
+});
+
 test("a folder that holds an empty one isn't emptied", () => {
   const files = [inRoot("tax/2023/a.txt"), inRoot("old/b.txt")];
   const plan = { root, files, targets: new Map(files.map((file) => [file, "New"])) };

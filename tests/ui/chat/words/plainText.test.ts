@@ -17,8 +17,9 @@ test.each([
 });
 
 test("the home chat shows no marks but links to Quorva's pages", () => {
-  const answer = "# Go\n| [[navigate:/sort|Sort]] | **b** |\n|-|-|\n* `x` in **[Settings](/settings#general)**";
-  expect(plainText(answer)).toBe("Go\n[Sort](/sort) · b\n- x in [Settings](/settings#general)");
+  const answer =
+    "# Go\n| [[navigate:/sort|Sort]] | **b** |\n|-|-|\n\n* `x` in **[Settings](/settings#general)**";
+  expect(plainText(answer)).toBe("Go\n[Sort](/sort) · b\n\n- x in [Settings](/settings#general)");
 });
 
 test("a long answer made of marks takes no time", () => {

@@ -46,6 +46,7 @@ export interface SortPlanResult extends SortJob, ReviewedPlan {
   scan: Scan;
   copies: DuplicateScanResult | undefined;
   existingFolders: string[];
+  from: string[] | undefined; // The subfolders that the wish names for files to leave.
   needsContent: boolean;
   isReadingOff: boolean; // What is in the files would help, but they may not be read.
   message: string; // What the planner says about the whole plan.
@@ -171,6 +172,7 @@ export async function planSort(
     scan,
     copies,
     existingFolders,
+    from: needs.from,
     needsContent: needs.content,
     isReadingOff: isReadingOff && needs.namesOnly && !answer.messagePhrase,
     message,

@@ -21,6 +21,7 @@ export interface Needs {
   onlyExisting: boolean; // It wants no new folders.
   newNames?: boolean; // It asks for them. Nothing when no model has said.
   removesEmptied: boolean; // Folders that it leaves empty shall go.
+  from?: string[] | undefined; // The subfolders whose files it is about, and no others.
 }
 
 export interface Wish {
@@ -96,6 +97,7 @@ export async function checkPrompt(turn: TurnContext, wish: Wish, notes: string[]
   needs.removesEmptied = analysis.remove_emptied;
   needs.placesCopies = Boolean(analysis.scope?.copies_to);
   needs.isScoped = analysis.scope?.kind === "scoped_subset";
+  needs.from = analysis.scope?.from;
   if (!goesByContents(analysis)) return needs;
   if (mayRead) return { ...needs, content: true };
   if (needs.content || confidence === "low") return needs;

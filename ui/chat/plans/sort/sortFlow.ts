@@ -8,7 +8,6 @@ import { extensionOf, folderKind, isPhoto, isProgramLike } from "../../safety/fi
 import { ai } from "../../../state/ai.svelte";
 import { say as sayCore } from "../../../text/say";
 import { isCatalogNear } from "../../safety/photoCatalog";
-import { isYear } from "../../safety/verdicts";
 import { clauses, list } from "../../../text/language.svelte";
 import { ifAny, t } from "../../words/words";
 import { runDuplicates } from "../cleanup/duplicatesFlow";
@@ -16,7 +15,7 @@ import { showAlternatives, showCard, showSafetyStop, type Alternative } from "..
 import { Refusal } from "../live/plan";
 import { untickedIn } from "../live/registry";
 import { StepsCard, withSteps } from "../live/steps";
-import { isRenamed, topFolders } from "../live/treeSummary";
+import { isRenamed } from "../live/treeSummary";
 import { renameByDate, safeRenameCount } from "../rename/renameFlow";
 import { NeedsModel, NeedsReading, planSort, type SortJob, type SortPlanResult } from "./planning";
 import { sortPlan, type PlanEdits, type SortPlan } from "./sortPlan";
@@ -143,11 +142,7 @@ export async function stopForSafety(turn: TurnContext, plan: SortPlan) {
   );
   const ways = [...sorts, ...renames];
   if (ways[0]) ways[0].recommended ??= true;
-  const tops = topFolders(plan.kept);
-  const label = t(
-    `chatHome.sort.alt.anyway.${tops[0] && tops.every(isYear) ? "years" : tops.length === 1 ? "single" : "plan"}`,
-    { folder: tops[0] ?? "" },
-  );
+  const label = t("chatHome.sort.alt.anyway", { count: plan.safety.movingFiles });
   showSafetyStop(turn, plan, ways, { label, run: async (turn) => showSort(turn, plan, true) });
 }
 

@@ -1,9 +1,11 @@
 // A sort as the person sees and changes it.
+import { nameOf } from "../../../lib/paths";
 import { keeperOf } from "../../../plan/duplicates";
 import { placedFolder } from "../../../plan/folderPaths";
 import { skippedTogether, takenIn, type ReviewRow } from "../../../plan/planReview";
 import { canMove, rowKey } from "../../../plan/planTree";
 import type { Folder, PlanContent, PlanOption, SortOptions } from "../../model/blocks";
+import { plainName } from "../../model/folders";
 import type { TurnContext } from "../../model/turn";
 import { readNaming } from "../../requests/reader";
 import { folderKind, isPhoto } from "../../safety/fileKinds";
@@ -127,12 +129,14 @@ function extraCopies({ copies }: SortPlanResult): string[] {
 }
 
 function measure(sort: SortPlanResult, kept: readonly ReviewRow[]): SortSafety {
+  const words = plainName(sort.ownWords ?? sort.instruction); // A model that names a folder skips no check.
   return measureSort({
     root: sort.folder.path,
     files: sort.scan.files.map(({ path }) => path),
     targets: new Map(kept.map((row) => [rowKey(row), row.targetFolder])),
     copies: new Set(extraCopies(sort)),
     neverEmpty: sort.scan.neverEmpty,
+    named: sort.from?.filter((folder) => words.includes(plainName(nameOf(folder)))),
     beyondCap: sort.scan.beyondCap,
     folders: sort.existingFolders,
   });
