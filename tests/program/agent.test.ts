@@ -354,7 +354,10 @@ test("a search that has nothing to look into says so to the model and to the per
 
   await quorva.call("save_setting", { key: "content_analysis_enabled", value: "true" });
   await quorva.call("ingest_directory", { directory: `${home}/Downloads`, deviceId: "d" });
-  expect(await run(search("bill"))).toEqual([{ results: [{ name: "bill.txt", folder: "~/Downloads" }] }]);
+  const modified = expect.stringMatching(/^\d{4}-\d\d-\d\d$/);
+  expect(await run(search("bill"))).toEqual([
+    { results: [{ name: "bill.txt", folder: "~/Downloads", modified }] },
+  ]);
   expect(await run(search("lease"))).toMatchObject([
     { results: [], message: expect.stringContaining("find_moved_file") },
   ]);

@@ -155,18 +155,8 @@ function readText(
   );
   const isStopped = offers.length > 0 || blocks.some(({ kind }) => kind === "safety");
   const ownPlan = blocks.findLast((block) => cardOf(block)?.status === "ready");
-  const waiting = conversation && stillWaiting(conversation);
-  // An answer that failed leaves the plan before it where it was, and so does one to a "yes" or a thanks.
-  const leavesPlan = blocks.some(
-    (block) =>
-      block.kind === "error" ||
-      saysNothingChanged(block) ||
-      (block.kind === "text" &&
-        (block.text === t("chatHome.engine.agent.nothingMoved") ||
-          (waiting && block.text.endsWith(waiting)))),
-  );
   const isAfterUndoList = endsWithUndoList(conversation);
-  const shownPlan = ownPlan ?? (leavesPlan ? readyCards(conversation!)[0] : undefined);
+  const shownPlan = conversation && planTalkedOf(conversation);
   const situation = {
     isStopped,
     afterFind: blocks.some(({ kind }) => kind === "files"),
@@ -182,11 +172,6 @@ function readText(
   const planFolder = cardOf(shownPlan)?.folder ?? conversation?.folder;
   const isPlanned = (hint: string) => planWaits && folders.resolve(hint, inside)?.path === planFolder?.path;
   let intent = readWish(text, { ...situation, planWaits, isPlanned });
-  // In French one word cancels a plan, and undoes what was done. Small talk after the plan changes nothing about that.
-  if (intent.intent === "undo" && !planWaits && conversation && planSpokenOf(conversation)) {
-    const asked = readWish(text, { ...situation, planWaits: true });
-    if (asked.cancelPlan) intent = asked;
-  }
   // A "yes" may come after talk about something else.
   if (intent.isPolite && !planWaits && conversation && readyCards(conversation).length > 0) {
     const asked = readWish(text, { ...situation, planWaits: true });
@@ -282,8 +267,22 @@ function answerDateQuestion(
   return turns.run(conversation, (turn) => ChatSortSkill.handle(turn, answer));
 }
 
-// What "never mind" sets aside: the plan that was spoken of last. After a question, or an answer about something else,
-// it is about that, and every plan stays.
+// The plan that words are about: one that waits, also after a question that was answered in words, or an answer that
+// failed. Whatever else was shown since is spoken of in its place.
+function planTalkedOf(conversation: Conversation): ChatBlock | undefined {
+  const isTalk = (block: ChatBlock) =>
+    ["text", "steps", "error"].includes(block.kind) ||
+    (block.kind === "question" && block.question.answerId !== undefined) ||
+    cardOf(block)?.status === "cancelled";
+  const shown = conversation.messages.findLast(
+    (message) => message.role === "assistant" && !message.blocks.every(isTalk),
+  );
+  return shown?.role === "assistant"
+    ? shown.blocks.findLast((block) => cardOf(block)?.status === "ready")
+    : undefined;
+}
+
+// What "never mind" sets aside. After a question, or when something was looked for, it is about that, and every plan stays.
 function planSpokenOf(conversation: Conversation): ChatBlock | undefined {
   const answer = lastAnswer(conversation);
   const last = answer.at(-1);
@@ -294,13 +293,11 @@ function planSpokenOf(conversation: Conversation): ChatBlock | undefined {
   const shown = answer.findLast((block) => cardOf(block)?.status === "ready");
   if (shown) return shown;
   const isTalk = answer.every(
-    (block) => (block.kind === "text" && !/[?？]/.test(block.text)) || saysNothingChanged(block),
+    (block) =>
+      (block.kind === "text" && !/[?？]/.test(block.text)) ||
+      (block.kind === "steps" && block.steps.steps.some(({ text }) => text === t("sort.change.nothing"))),
   );
-  return isTalk ? readyCards(conversation)[0] : undefined;
-}
-
-function saysNothingChanged(block: ChatBlock): boolean {
-  return block.kind === "steps" && block.steps.steps.some(({ text }) => text === t("sort.change.nothing"));
+  return isTalk ? planTalkedOf(conversation) : undefined;
 }
 
 function answerStop(

@@ -127,6 +127,21 @@ test("what is half typed stays in its conversation, and goes along into a new on
   expect(chat.draft).toBe("find ");
 });
 
+// Answers all that the model is asked.
+function letModelSay(...replies: (string | [tool: string, given: object])[]) {
+  const asked: string[] = [];
+  vi.stubGlobal("fetch", async (_: unknown, { body }: { body: string }) => {
+    asked.push(body);
+    const reply = replies.shift();
+    if (!Array.isArray(reply)) return Response.json({ message: { role: "assistant", content: reply } });
+    const [name, given] = reply;
+    const call = { id: "1", type: "function", function: { name, arguments: JSON.stringify(given) } };
+    return Response.json({ message: { role: "assistant", tool_calls: [call] } });
+  });
+  onTestFinished(() => void vi.unstubAllGlobals());
+  return asked;
+}
+
 test.each([
   ["what takes up the most space?", false],
   ["how large is my folder Diary?", true],
@@ -135,14 +150,52 @@ test.each([
     get_llm_settings: () => ({ strategy: "cloud" }),
     browse_directory: () => refuse("gone", "folder.gone"),
   };
-  const asks = { name: "list_folder", arguments: '{"path": "~/Diary"}' };
-  const replies = [{ tool_calls: [{ id: "1", type: "function", function: asks }] }, { content: "Ask me." }];
-  vi.stubGlobal("fetch", async () => Response.json({ message: { role: "assistant", ...replies.shift() } }));
-  onTestFinished(() => void vi.unstubAllGlobals());
+  const asked = letModelSay(["list_folder", { path: "~/Diary" }], "Ask me.");
   const { chat, count, said } = start(commands, runAgent);
   await chat.send(question);
-  expect([replies, count("select_directory")]).toEqual([[], 0]);
+  expect([asked.length, count("select_directory")]).toEqual([2, 0]);
   expect(said().includes("didn’t find a folder")).toBe(isNamed);
+});
+
+const finds = (...paths: string[]) => ({
+  get_llm_settings: () => ({ strategy: "cloud" }),
+  "plugin:path|resolve_directory": ({ directory }: { directory: string }) =>
+    directory === "downloads" ? "/home/ann/Downloads" : "/home/ann",
+  typeahead_search: () => paths.map((filePath) => ({ filePath })),
+  find_file_moves: () => ({ matches: [] }),
+  get_file_metadata: () => ({ modifiedAt: "2026-03-04T12:00:00Z" }),
+});
+
+test.each([
+  ["It is in bill 2026.pdf, or in “Rent.pdf”.", ["bill 2026.pdf", "rent.pdf"]],
+  ["I can’t read that.", ["2026.pdf", "rent.pdf", "bill 2026.pdf"]],
+])(
+  "the answer %j shows %j of what was found, each once, beside what only the person may see",
+  async (answer, shown) => {
+    const open = ["2026.pdf", "rent.pdf", "bill 2026.pdf"].map((name) => `/home/ann/Downloads/${name}`);
+    const find: [string, object] = ["find_moved_file", { name: "rent" }];
+    const asked = letModelSay(find, find, answer);
+    const { chat } = start(finds(...open, "/home/ann/Diary/rent.txt"), runAgent);
+    await chat.send("what do I pay for the flat?");
+    const found = [...blocksOf(chat.active!)].flatMap((block) =>
+      block.kind === "files" ? [block.files] : [],
+    );
+    expect(found.map((files) => files.map(({ name }) => name))).toEqual([shown, ["rent.txt"]]);
+    expect(asked[1]).toContain("2026-03-04");
+    expect(asked.join()).not.toContain("Diary");
+  },
+);
+
+test("the folder window opens where files were just found, and the model hears only what is chosen there", async () => {
+  const asked = letModelSay(["find_moved_file", { name: "rent" }], ["confirm_folder", {}], "Thanks.");
+  const starts: unknown[] = [];
+  const select_directory = ({ defaultPath }: { defaultPath: string }) => (starts.push(defaultPath), folder);
+  const { chat, said } = start({ ...finds("/home/ann/Diary/rent.txt"), select_directory }, runAgent);
+  await chat.send("put what is about the rent together");
+  expect(starts).toEqual(["/home/ann/Diary"]);
+  expect(said()).toContain("I started it at Diary");
+  expect(asked[2]).toContain("Work");
+  expect(asked.join()).not.toContain("Diary");
 });
 
 test("after a picker was closed no other opens for that message, but for the next", async () => {
@@ -1256,6 +1309,54 @@ test("duplicates are looked for, and not taken for a change of the new names tha
   expect(last("rename").rename.status).toBe("ready");
   await chat.send("find duplicate files");
   expect([count("scan_duplicates"), count("preview_sort")]).toEqual([1, 0]);
+});
+
+test.each([
+  ["how many are there?", 1],
+  ["where is a.txt?", 0], // Shows files.
+])(
+  "after %j, answered in words or not, a change of the plan that waits is made: %i times",
+  async (question, changes) => {
+    const commands = {
+      get_llm_settings: () => ({ strategy: "cloud" }),
+      typeahead_search: () => [{ filePath: files[0]!.path }],
+    };
+    const agent: Agent = async ({ turn, userText }) => {
+      if (userText.includes("where"))
+        turn.add({ kind: "files", files: [{ ...files[0]!, location: "Work" }] });
+      turn.add({ kind: "text", text: "Two." });
+      return { outcome: "answered" };
+    };
+    const { chat, count } = start(commands, agent);
+    await chat.send(kSort);
+    await chat.send(question);
+    await chat.send("use fewer folders");
+    expect(count("iterate_sort")).toBe(changes);
+  },
+);
+
+test("a found file opens where Quorva has moved it since", async () => {
+  const { path } = files[0]!;
+  const opened: string[] = [];
+  let now = path;
+  const open = ({ path }: { path: string }) => void opened.push(path);
+  const { chat, last } = start({
+    typeahead_search: () => [{ filePath: path }],
+    find_file_moves: () => ({
+      matches: [
+        { sourcePath: `${folder}/Old/a.txt`, targetPath: `${folder}/a.txt`, currentPathExists: false },
+        { sourcePath: path, targetPath: `${folder}/Notes/a.txt`, currentPath: now, currentPathExists: true },
+      ].slice(now === path ? 2 : 0),
+    }),
+    get_file_metadata: ({ path }: { path: string }) => (path === now ? {} : refuse("", "files.missing")),
+    open_file: open,
+    reveal_in_file_manager: open,
+  });
+  await chat.send("where is a.txt?");
+  const { id: blockId } = last("files");
+  now = `${folder}/Notes/a.txt`;
+  for (const type of ["file.open", "file.reveal"] as const) await chat.act({ type, blockId, path });
+  expect([opened, last("error")]).toEqual([[now, now], undefined]);
 });
 
 test("a yes moves nothing, and says what does", async () => {
