@@ -152,7 +152,7 @@ test("several folders become one, and leave no empty ones", async () => {
   ]);
 });
 
-test("also after other words, a plan that waits is changed by one question", async () => {
+test("also after files were shown, a plan that waits is changed by one question", async () => {
   const { home, quorva, models, window, send, run, log } = await startAgent(newProfile, {
     "Work/a.txt": "1",
     "Work/b.txt": "2",
@@ -163,7 +163,7 @@ test("also after other words, a plan that waits is changed by one question", asy
   const planner = { path: "/api/generate", always: true, text: JSON.stringify({ sortingPlan }) };
   await send("Sort it", [{ calls: [tool("plan_sort", plan)] }], [planner]);
   await window.getByRole("button", { name: /^(Apply plan|Move \d)/ }).waitFor();
-  await run(tool("search_files"));
+  await run(tool("find_moved_file", { name: "b.txt" }));
 
   const asked = () => models.requests().filter(({ path }) => path === planner.path).length;
   const before = asked();
@@ -354,7 +354,7 @@ test("a search that has nothing to look into says so to the model and to the per
 
   await quorva.call("save_setting", { key: "content_analysis_enabled", value: "true" });
   await quorva.call("ingest_directory", { directory: `${home}/Downloads`, deviceId: "d" });
-  const modified = expect.stringMatching(/^\d{4}-\d\d-\d\d$/);
+  const modified = expect.stringMatching(/^20\d\d-\d\d-\d\d$/);
   expect(await run(search("bill"))).toEqual([
     { results: [{ name: "bill.txt", folder: "~/Downloads", modified }] },
   ]);

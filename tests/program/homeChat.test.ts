@@ -56,7 +56,7 @@ test("it sorts, finds and undoes, and only a pressed button moves a file", async
   await page.getByRole("heading", { name: "Welcome back" }).waitFor();
   await page.locator("textarea:focus").waitFor();
   expect(await page.getByRole("textbox").inputValue()).toBe("");
-  await press(page, "Sort Downloads");
+  await press(page, "sort my Downloads");
   await expect.poll(() => page.getByRole("textbox").inputValue()).toBe("and now");
 });
 

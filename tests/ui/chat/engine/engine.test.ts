@@ -163,7 +163,7 @@ const finds = (...paths: string[]) => ({
     directory === "downloads" ? "/home/ann/Downloads" : "/home/ann",
   typeahead_search: () => paths.map((filePath) => ({ filePath })),
   find_file_moves: () => ({ matches: [] }),
-  get_file_metadata: () => ({ modifiedAt: "2026-03-04T12:00:00Z" }),
+  get_file_metadata: () => ({ modifiedAt: "1772625600" }),
 });
 
 test.each([

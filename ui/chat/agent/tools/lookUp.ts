@@ -185,7 +185,7 @@ function placeOf(environment: ToolEnvironment, file: string): string | undefined
 // "2026-03-04", as in the list of a folder.
 const lastChange = (path: string) =>
   call("get_file_metadata", { path }).then(
-    ({ modifiedAt }) => localDay(new Date(timeOf(modifiedAt))),
+    ({ modifiedAt }) => (+modifiedAt ? localDay(new Date(+modifiedAt * 1000)) : undefined),
     () => undefined,
   );
 
