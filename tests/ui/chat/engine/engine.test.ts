@@ -1323,7 +1323,7 @@ test.each([
     };
     const agent: Agent = async ({ turn, userText }) => {
       if (userText.includes("where"))
-        turn.add({ kind: "files", files: [{ ...files[0]!, location: "Work" }] });
+        turn.add({ kind: "files", files: [{ ...files[0]!, location: "Work", icon: "file" }] });
       turn.add({ kind: "text", text: "Two." });
       return { outcome: "answered" };
     };
