@@ -54,7 +54,9 @@ export async function answerSimply(turn: TurnContext, folders: KnownFolders, req
   const file = intent.term && (await offerWayBack(turn, intent.term));
   if (file) return offerUndoList(turn, folderOf(file));
   // "My sister put my photos back on her camera"
-  if (intent.term && !intent.isPlain) return askHelp(turn, text);
+  if (intent.term && !intent.undoes) return askHelp(turn, text);
+  if (intent.term && !intent.folderHint)
+    say(turn, t("chatHome.engine.undo.nothing.file", { term: intent.term }));
   if (!named && !intent.folderHint && request.justApplied)
     return undoLast(turn, request.justApplied, intent.complaint);
   if (named) turn.setFolder(named);

@@ -76,9 +76,12 @@ function kindOf(
     return first?.name === "quoted" && plainName(first.text) === plainName(name) ? "name" : undefined;
   const isCut = (word: Token) =>
     !isUnknown(word) && (word.at < at || word.at + word.text.trimEnd().length > end);
-  const isTitle = text.slice(at, end) === name && /^\p{Lu}.* /u.test(name); // "Pon orden en Nueva carpeta"
+  const isWritten = text.slice(at, end) === name && /^\p{Lu}/u.test(name);
+  const isTitle = isWritten && name.includes(" "); // "Pon orden en Nueva carpeta"
   if (inside.some(isCut)) {
-    const isJoined = /^(?:폴더|文件夹|資料夾)/.test(text.slice(end)); // "정리폴더 정리해줘"
+    // "정리폴더 정리해줘", "copies in the Old folder"
+    const isJoined =
+      /^(?:폴더|文件夹|資料夾)/.test(text.slice(end)) || (isWritten && /^ folder\b/.test(text.slice(end)));
     const isBeside = isAny(first, kStandardFolders) && !isEastern(name); // "My download folder", but not 사진들
     return isJoined || isTitle || isBeside ? "name" : undefined;
   }
@@ -90,8 +93,7 @@ function kindOf(
   const isThing = others.findLast((word) => word.at < at)?.parts.has("these") && !after?.parts.has("folder");
   if (isThing) return undefined; // "Sort these covers"
   const says = (parts: Parts) => inside.some((word) => isAny(word, parts));
-  const isProper =
-    text.slice(at, end) === name && /^\p{Lu}/u.test(name) && before !== undefined && !before.sign;
+  const isProper = isWritten && before !== undefined && !before.sign;
   const isLong = inside.length > 1;
   // "Next New folder by type": the rest makes sense without it, and is about all that lies in one.
   const isSorting = others.some((word) => isAny(word, ["sort", "copies"]));

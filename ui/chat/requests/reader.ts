@@ -37,6 +37,7 @@ export interface ChatIntent extends Partial<NamedFolder> {
   about?: Topic | undefined; // "What can you do?", "Do you upload my files?" Its intent is "help".
   isPolite?: boolean; // Nothing but a thanks or a greeting. Its intent is "help".
   agrees?: boolean; // To a card, whose button alone moves files. Its intent is "help".
+  undoes?: boolean; // Its verb is "undo". "My sister put my photos back" may be no request at all.
   complaint?: boolean;
   term?: string; // The name of a lost file, empty when none is said; or of one that shall go back.
   options?: Partial<SortOptions>; // What is not mentioned is absent.
@@ -175,8 +176,18 @@ function rule(sentence: Utterance): ChatIntent | undefined {
   return sentence.has("rule") || (sentence.has("always") && isNew) ? { intent: "rule" } : undefined;
 }
 
+// "Restore a bit of order on my desktop" asks for a sort. But "undo this order" doesn't, nor "restore the old order".
+const kOnlyUndoes =
+  /^(?:un-?do|revert|roll|reverse|rückgängig|widerruf|annul|défai|des?h[ae]|revier|撤|取消)|취소/iu;
+
+const wantsOrder = (sentence: Utterance) =>
+  sentence.has("order") &&
+  !sentence.has("before") &&
+  !sentence.tokens.some((token) => token.parts.has("undo") && kOnlyUndoes.test(token.text));
+
 function undo(sentence: Utterance): ChatIntent | undefined {
   const { situation } = sentence;
+  if (wantsOrder(sentence)) return undefined;
   // "Undo what you did to the photos" is about some files only.
   const isSome = sentence.tokens.some((token) => isAny(token, kKinds)) && !sentence.namesFolder;
   const isPlain = sentence.isOnly(kInUndo) && !isSome;
@@ -192,7 +203,7 @@ function undo(sentence: Utterance): ChatIntent | undefined {
   const said = sentence.clauses.filter((clause) => sentence.wants(clause, ["undo", "back", "before", "put"]));
   const [term] = sentence.isOnly([...kInUndo, ...kKinds]) ? [] : sentence.lostNames(said.flat());
   const complaint = sentence.has("wrong");
-  return { intent: "undo", isPlain, complaint, ...(term && { term }) };
+  return { intent: "undo", isPlain, complaint, ...(term && { term, undoes: sentence.has("undo") }) };
 }
 
 function find(sentence: Utterance): ChatIntent | undefined {
@@ -266,7 +277,10 @@ function change(sentence: Utterance): ChatIntent | undefined {
     options.duplicates === true && !moves && !options.rename && !(planWaits && sentence.has("only"));
   return {
     intent: options.rename && !moves && !options.duplicates ? "rename" : "sort",
-    isPlain: (isWish || isAboutFolder) && !isAboutFolders && sentence.isOnly(kInSort),
+    isPlain:
+      (isWish || isAboutFolder) &&
+      !isAboutFolders &&
+      sentence.isOnly(wantsOrder(sentence) ? [...kInSort, "undo", "back"] : kInSort),
     options,
     intoFolders: moves || options.duplicates === true,
     onlyCopies,

@@ -610,8 +610,17 @@ export class Utterance {
 
   // "Sort the documents and the desktop", "Downloads by type and Documents by year"
   #isListed(place: number): boolean {
+    const isNamed = (token: Token) => token.name === "folder" || isAny(token, kStandardFolders);
+    const isSource = (token: Token) => {
+      const other = this.tokens.indexOf(token);
+      return isNamed(token) && (this.#isSource(other) || kOf.test(this.tokens[other - 1]?.text ?? ""));
+    };
+    // "The photos and videos in Downloads" are files.
+    const isInOne = this.tokens.some(isSource);
     const isFolder = (token?: Token) =>
-      token !== undefined && (token.name === "folder" || isAny(token, ["desktop", "downloads"]));
+      token !== undefined &&
+      (token.name === "folder" || isAny(token, ["desktop", "downloads"])) &&
+      (!isInOne || isSource(token));
     const words = this.tokens.filter(
       (token, other) =>
         other === place || token.name || !isAny(token, ["small", "files", "by", ...kCriteria]),

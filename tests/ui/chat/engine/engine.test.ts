@@ -1088,17 +1088,32 @@ test("one file that shall go back is found, and not the whole sort undone", asyn
   expect(last("text").text).toMatch(/undo/i);
 });
 
+test.each(["my sister put my photos back on her camera", "can you undo a sort later?"])(
+  "%j isn't taken for an undo",
+  async (message) => {
+    const { chat, count, last } = start({ find_file_moves: () => ({ matches: [] }) });
+    await chat.send(kSort);
+    await chat.act({ type: "plan.apply", blockId: last("plan").id });
+    const read = count("get_sort_history");
+    await chat.send(message);
+    expect(count("get_sort_history")).toBe(read); // No list of what can be undone.
+  },
+);
+
 test.each([
-  "my sister put my photos back on her camera",
-  "restore my backup from last year",
-  "can you undo a sort later?",
-])("%j isn't taken for an undo", async (message) => {
-  const { chat, count, last } = start({ find_file_moves: () => ({ matches: [] }) });
-  await chat.send(kSort);
-  await chat.act({ type: "plan.apply", blockId: last("plan").id });
-  const read = count("get_sort_history");
+  ["restore my backup from last year", /no file called “backup/],
+  ["undo the penultimate sort", /changed in penultimate/],
+  ["can you undo a sort later?", /latest changes|changed today/],
+])("%j ends in the list of what can be undone", async (message, told) => {
+  const session = { id: "s1", folderPath: folder, sessionType: "sort", status: "completed", opsTotal: 1 };
+  const sessions = [{ ...session, opsRestored: 0, createdAt: new Date().toISOString() }];
+  const { chat, last, said } = start({
+    find_file_moves: () => ({ matches: [] }),
+    get_sort_history: () => ({ sessions }),
+  });
   await chat.send(message);
-  expect(count("get_sort_history")).toBe(read); // No list of what can be undone.
+  expect(last("undoList").undoList.items).toHaveLength(1);
+  expect(said()).toMatch(told);
 });
 
 test("a found file goes back to where it lay before the last change that still stands", async () => {

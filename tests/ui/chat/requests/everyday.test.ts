@@ -162,12 +162,39 @@ test.each<[Locale, string[], string[]]>([
 
 test.each<[Locale, ...string[]]>([
   ["en", "Undo what you've just done", "Undo the last operation", "Undo the last action"],
-  ["de", "Mach rückgängig, was du gerade gemacht hast", "Mach den letzten Vorgang rückgängig"],
-  ["es", "Deshaz lo que acabas de hacer", "Deshaz la última operación", "Deshaz la última acción"],
-  ["fr", "Annule ce que tu viens de faire", "Défais la dernière opération", "Annule la dernière opération"],
-  ["ko", "방금 한 것 취소해 줘", "마지막 작업을 되돌려 줘"],
-  ["zh-CN", "撤销你刚才做的", "撤销上一步操作"],
-  ["zh-TW", "復原你剛才做的", "復原上一步操作"],
+  ["en", "undo the previous sort", "undo the last two sorts", "undo both sorts", "revert the latest change"],
+  [
+    "de",
+    "Mach rückgängig, was du gerade gemacht hast",
+    "Mach den letzten Vorgang rückgängig",
+    "Mach die vorherige Sortierung rückgängig",
+    "Mach die letzten 3 Änderungen rückgängig",
+  ],
+  [
+    "es",
+    "Deshaz lo que acabas de hacer",
+    "Deshaz la última operación",
+    "Deshaz la última acción",
+    "Deshaz los dos últimos cambios",
+    "Deshaz la ordenación anterior",
+  ],
+  [
+    "fr",
+    "Annule ce que tu viens de faire",
+    "Défais la dernière opération",
+    "Annule la dernière opération",
+    "Annule les deux derniers tris",
+    "Annule le tri précédent",
+  ],
+  [
+    "ko",
+    "방금 한 것 취소해 줘",
+    "마지막 작업을 되돌려 줘",
+    "이전 정리를 취소해 줘",
+    "마지막 두 번의 정리를 취소해 줘",
+  ],
+  ["zh-CN", "撤销你刚才做的", "撤销上一步操作", "撤销上一次整理", "撤销最近3次更改"],
+  ["zh-TW", "復原你剛才做的", "復原上一步操作", "復原上一次整理", "復原前兩次整理"],
 ])("in %s, what was done last is undone", (language, ...messages) => {
   for (const message of messages)
     for (const planWaits of [false, true]) {
@@ -179,6 +206,32 @@ test.each<[Locale, ...string[]]>([
         term: undefined,
       });
     }
+});
+
+test.each<[Locale, restores: string, undoes: string]>([
+  ["en", "Restore a bit of order on my desktop", "Restore the old order on my desktop"],
+  ["en", "Get my desktop back in order", "I don’t like this order, undo it"],
+  ["de", "Stell auf dem Schreibtisch etwas Ordnung wieder her", "Stell die alte Ordnung wieder her"],
+  ["es", "Restaura un poco de orden en mi escritorio", "Restaura el orden anterior"],
+  ["fr", "Rétablis un peu d’ordre sur mon bureau", "Rétablis l’ancien ordre"],
+  ["zh-CN", "恢复一下桌面的秩序", "恢复原来的秩序"],
+  ["zh-TW", "恢復一下桌面的秩序", "恢復原來的秩序"],
+])("in %s, %j asks for a sort, and %j for an undo", (language, restores, undoes) => {
+  const sort = { intent: "sort", isPlain: true, folderHint: "Desktop" };
+  expect(readWish(restores, { language })).toMatchObject(sort);
+  expect(readWish(undoes, { language })).toMatchObject({ intent: "undo" });
+});
+
+// Kinds of files, though folders are called so, too.
+test.each<[Locale, string, ...folders: string[]]>([
+  ["en", "Sort the photos and videos in Downloads by year", "Downloads"],
+  ["en", "Sort the documents and videos in my Holidays folder", "Holidays"],
+  ["en", "Sort the files in Downloads and Documents", "Downloads", "Documents"],
+  ["es", "Ordena las fotos y los vídeos de Descargas por año", "Downloads"],
+])("in %s, %j is about %s", (language, message, folderHint, ...moreFolders) => {
+  const folderNames = ["Desktop", "Documents", "Downloads", "Music", "Pictures", "Videos", "Holidays"];
+  const read = { moreFolders: [], ...readWish(message, { language, folderNames }) };
+  expect(read).toMatchObject({ intent: "sort", folderHint, moreFolders });
 });
 
 test.each<[Locale, string, string]>([
@@ -200,6 +253,7 @@ test.each<[Locale, string, string]>([
   ["en", "sort the undo folder", "Undo"],
   ["en", "please sort Undo", "Undo"],
   ["en", "find duplicates in the undo folder", "Undo"],
+  ["en", "find duplicates in the Old folder", "Old"],
   ["ko", "실행취소 폴더 정리해줘", "실행취소"],
   ["zh-CN", "整理撤销文件夹", "撤销"],
   ["en", "tidy up my scans", "My Scans"],
@@ -410,6 +464,8 @@ const kCases: Partial<Record<Locale, Cases>> = {
     ["文件能找回来吗？", help],
     ["我的文件会去哪里？", { intent: "find", term: "" }],
     ["找请假条", { intent: "find", term: "请假条" }],
+    ["找成绩", { intent: "find", term: "成绩" }],
+    ["找budget.xlsx", { intent: "find", term: "budget.xlsx" }],
     ["能不能找到发票？", { intent: "find", term: "发票" }],
     ["你把合同放哪儿了？", { intent: "find", term: "合同" }],
     ["可以帮我找合同吗？", { intent: "find", term: "合同" }],
