@@ -38,6 +38,8 @@ constinit const FixedPattern kApostrophe("[‘’ʼ]");
 constinit const FixedPattern kClauseEnds("^ *[,.!，。！]");
 constinit const FixedPattern kQuoteEnds("^ ?[\"'”“»」』]");
 constinit const FixedPattern kInWord(R"(^[\p{Latin}\d])");
+constinit const FixedPattern kWord(R"(^[\p{L}\p{N}]+)");
+constinit const FixedPattern kClauseBegins(R"(^[\n.,;:!?。，；：！？])");
 
 using Parts = std::set<std::string, std::less<>>;
 
@@ -52,6 +54,10 @@ const Parts kLinking{"by", "folders", "taken", "created"};
 const Parts kCriteria{"type", "date", "year", "month"};
 const Parts kDates{"date", "year", "month"};
 const Parts kArticles{"small", "files"};
+// "Restore a bit of order"
+const Parts kRestoring{"undo", "back"};
+// What may stand in a clause about an option: "and please don't rename anything".
+const Parts kBesideOption{"polite", "agree", "small", "files", "and", "too", "only"};
 // Other words may ask for something: "useless" is a small one.
 const Parts kSure{"polite",    "sort",  "files", "in",      "from",       "folder", "desktop",
                   "downloads", "my",    "and",   "folders", "subfolders", "put",    "into",
@@ -226,6 +232,7 @@ std::optional<Reading> read_with(const Tables& tables, std::string_view text, co
   Parts said, last;
   bool is_called_so = false;
   bool sorts = false, refuses = false, is_by_date = false, has_criterion = false, says_more = false;
+  bool restores = false, speaks_of_order = false;
   Reading reading;
   while (!text.empty()) {
     if (text.front() == '\n') is_by_date = has_criterion = false;
@@ -262,6 +269,11 @@ std::optional<Reading> read_with(const Tables& tables, std::string_view text, co
         refuses = false;
       }
       sorts |= parts.contains("sort");
+      speaks_of_order |= parts.contains("order");
+      if (have_common(parts, kRestoring)) {
+        restores = true;
+        continue;
+      }
       reading.adds |= parts.contains("too") || parts.contains("and");
       if (means_all || have_common(parts, kPlain) ||
           (have_common(parts, kKinds) && have_common(parts, folder_parts)))
@@ -271,6 +283,7 @@ std::optional<Reading> read_with(const Tables& tables, std::string_view text, co
       if (!have_common(parts, said)) return std::nullopt;
     }
   }
+  if (restores && !speaks_of_order) return std::nullopt;
   // "Sort the folder by year"
   if (is_called_so && !have_common(said, kCriteria))
     std::ranges::set_intersection(folder_parts, kCriteria, std::inserter(said, said.end()));
@@ -282,13 +295,67 @@ std::optional<Reading> read_with(const Tables& tables, std::string_view text, co
   return reading;
 }
 
+// Whether a clause, of which these are the words, asks for no more than what the sort does in any case.
+bool says_only(const SettledOptions& settled, const std::vector<Parts>& clause) {
+  const auto speaks_of = [&](const Parts& option) {
+    return std::ranges::any_of(clause, [&](const Parts& word) { return have_common(word, option); });
+  };
+  const auto is_about = [&](const Parts& option, const Parts& beside) {
+    return speaks_of(option) && std::ranges::all_of(clause, [&](const Parts& word) {
+             return have_common(word, option) || have_common(word, beside) ||
+                    have_common(word, kBesideOption);
+           });
+  };
+  if (!speaks_of({"not"})) return settled.copies_aside && is_about({"copies"}, {"aside", "put"});
+  return (settled.keeps_names && is_about({"rename", "names"}, {"not"})) ||
+         (settled.keeps_subfolders && is_about({"subfolders"}, {"not", "put"}));
+}
+
+// "Sort Downloads and set duplicates aside" gives "Sort Downloads ".
+std::string without_settled_clauses(std::string_view text, const Tables& tables,
+                                    const SettledOptions& settled) {
+  std::string rest;
+  std::vector<Parts> clause;
+  bool is_known = true, asks = false;
+  size_t begin = 0, at = 0;
+  const auto end_clause = [&] {
+    if (!is_known || !says_only(settled, clause)) rest += text.substr(begin, at - begin);
+    begin = at;
+    clause.clear();
+    is_known = true;
+    asks = false;
+  };
+  while (at < text.size()) {
+    const std::string_view here = text.substr(at);
+    const auto [length, parts] = known_at_start_of(here, tables);
+    const auto word = length ? std::nullopt : kWord->find(here);
+    // "By type without renaming anything"
+    if (parts.contains("and") || (asks && parts.contains("not")) || kClauseBegins->matches(here))
+      end_clause();
+    if (length) clause.push_back(parts);
+    asks |= parts.contains("sort") || have_common(parts, kCriteria);
+    is_known &= !word;
+    std::string_view after = here;
+    take_character(after);
+    at += length ? length : word ? word->end : here.size() - after.size();
+    if (text.substr(begin, at - begin).ends_with("고")) end_clause();  // A Korean verb, with more behind it.
+  }
+  end_clause();
+  return rest;
+}
+
 // In each language, and in each with some English in between.
 std::optional<Reading> read_in_any_language(std::string_view text, const std::string& folder,
-                                            const Parts& words_for_all) {
+                                            const Parts& words_for_all, const SettledOptions& settled) {
   const std::vector<Words>& all = all_words();
   std::optional<Reading> first;
   for (const Words& words : all) {
-    const auto reading = read_with({&words, &english_words()}, text, folder, words_for_all);
+    const Tables tables{&words, &english_words()};
+    auto reading = read_with(tables, text, folder, words_for_all);
+    if (!reading) {
+      reading = read_with(tables, without_settled_clauses(text, tables, settled), folder, words_for_all);
+      if (reading) reading->is_sure = false;
+    }
     if (!first) first = reading;
     // "Also" adds in English, and says nothing in German.
     if (!reading) continue;
@@ -300,10 +367,10 @@ std::optional<Reading> read_in_any_language(std::string_view text, const std::st
 
 // Each line is a wish that changes those before it: "by type", and then "by year instead".
 Grouping last_grouping(std::string_view text, const std::string& folder, const Parts& words_for_all,
-                       const Grouping& all) {
+                       const SettledOptions& settled, const Grouping& all) {
   const std::vector<std::string_view> lines = split(text, '\n');
   for (auto line = lines.rbegin(); line != lines.rend(); ++line) {
-    const auto wish = read_in_any_language(*line, folder, words_for_all);
+    const auto wish = read_in_any_language(*line, folder, words_for_all, settled);
     if (!wish || wish->grouping == Grouping()) continue;  // It names no criterion.
     if (!wish->adds) return wish->grouping;
     if (wish->grouping.dates == Dates::kNone) continue;
@@ -316,7 +383,7 @@ Grouping last_grouping(std::string_view text, const std::string& folder, const P
 }  // namespace
 
 std::optional<PlainWish> read_wish(std::string_view prompt, std::string_view sorted_folder,
-                                   std::optional<FileKind> of_all_files) {
+                                   std::optional<FileKind> of_all_files, const SettledOptions& settled) {
   constexpr size_t kLongest = 300;  // Bytes. Whoever writes more has more to say.
   prompt = trim(prompt);
   if (std::ranges::count(kDefaultPrompts, prompt)) return PlainWish();
@@ -325,8 +392,8 @@ std::optional<PlainWish> read_wish(std::string_view prompt, std::string_view sor
   const std::string folder = to_lower(sorted_folder);
   const auto words = of_all_files ? kWordsForKinds.find(*of_all_files) : kWordsForKinds.end();
   const Parts words_for_all = words == kWordsForKinds.end() ? Parts() : words->second;
-  std::optional<PlainWish> wish = read_in_any_language(text, folder, words_for_all);
-  if (wish) wish->grouping = last_grouping(text, folder, words_for_all, wish->grouping);
+  std::optional<PlainWish> wish = read_in_any_language(text, folder, words_for_all, settled);
+  if (wish) wish->grouping = last_grouping(text, folder, words_for_all, settled, wish->grouping);
   return wish;
 }
 

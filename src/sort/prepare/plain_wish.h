@@ -33,10 +33,19 @@ struct PlainWish {
   bool needs_facts_alone() const { return is_sure && grouping != Grouping(); }
 };
 
+// What the sort does in any case. A wish may say so, too: "… and set duplicates aside, without renaming
+// anything".
+struct SettledOptions {
+  bool copies_aside = false;
+  bool keeps_names = false;
+  bool keeps_subfolders = false;
+};
+
 // Nothing for a wish with other words in it: nobody shall believe that they were followed. The name of the
 // sorted folder may stand in it, "sort Downloads by type", and so may the kind of its files, if all have one.
 std::optional<PlainWish> read_wish(std::string_view prompt, std::string_view sorted_folder,
-                                   std::optional<FileKind> of_all_files = std::nullopt);
+                                   std::optional<FileKind> of_all_files = std::nullopt,
+                                   const SettledOptions& settled = {});
 
 // Whether most of the files were changed on a few days, several on each, as copies and scans are. That tells
 // no dates, and what is in them may. `times` are theirs, in Unix seconds; `files` is how many there are, also

@@ -156,6 +156,45 @@ TEST(WishTest, ARequestMayBePoliteAndSayWhereTheFilesLie) {
     EXPECT_EQ(grouping_of(prompt, "Downloads"), std::nullopt) << prompt;
 }
 
+TEST(WishTest, WhatTheSortDoesInAnyCaseMayBeSaid) {
+  const SettledOptions none, all{.copies_aside = true, .keeps_names = true, .keeps_subfolders = true};
+  const Grouping by_type{true, Dates::kNone};
+  const std::pair<const char*, Grouping> wishes[] = {
+      {"Sort my Downloads and set duplicates aside", Grouping()},
+      {"Sort my Downloads by type and set the duplicates aside", by_type},
+      {"Sort Downloads and remove duplicates", Grouping()},
+      {"Sort Downloads by type\nAlso set duplicates aside", by_type},
+      {"Sort Downloads by type without renaming anything", by_type},
+      {"Sort Downloads by type, but leave the folders alone", by_type},
+      {"Sortiere Downloads und leg die Duplikate beiseite", Grouping()},
+      {"Sortiere Downloads nach Typ, ohne etwas umzubenennen", by_type},
+      {"Sortiere Downloads nach Typ, aber lass die Ordner in Ruhe", by_type},
+      {"Range Downloads et mets les doublons de côté", Grouping()},
+      {"Ordena Downloads por tipo y aparta los duplicados", by_type},
+      {"중복 파일은 따로 모으고 종류별로 정리해 줘", by_type},
+      {"按类型整理，把重复的文件放一边", by_type},
+      {"按類型整理，把重複的檔案放一邊", by_type},
+  };
+  for (const auto& [wish, grouping] : wishes) {
+    const auto read = read_wish(wish, "Downloads", std::nullopt, all);
+    EXPECT_TRUE(read && read->grouping == grouping && !read->needs_facts_alone()) << wish;
+    EXPECT_FALSE(read_wish(wish, "Downloads", std::nullopt, none)) << wish;
+  }
+  for (const char* wish :
+       {"Sort Downloads and set the duplicates in Taxes aside", "Sort Downloads and rename the files",
+        "Sort Downloads, but don't make folders", "Sort Downloads and put the duplicates into Old",
+        "Sort Downloads without the PDFs", "Sort Downloads, but leave the invoices alone"})
+    EXPECT_FALSE(read_wish(wish, "Downloads", std::nullopt, all)) << wish;
+}
+
+TEST(WishTest, OrderMayBeRestored) {
+  for (const char* wish : {"Restore a bit of order on my desktop", "Get my desktop back in order",
+                           "Stell auf dem Desktop etwas Ordnung wieder her", "恢复一下桌面的秩序"})
+    EXPECT_EQ(grouping_of(wish, "Desktop"), Grouping()) << wish;
+  for (const char* wish : {"Restore the old order", "Restore my desktop", "Undo the last sort"})
+    EXPECT_EQ(grouping_of(wish, "Desktop"), std::nullopt) << wish;
+}
+
 // Then no model is asked, so nothing that was said may be lost.
 TEST(WishTest, TypesAndDatesDecideOnlyWhereNothingElseIsSaid) {
   const std::pair<const char*, std::vector<const char*>> plain[] = {

@@ -61,7 +61,7 @@ std::vector<FileToPlace> files_to_place(const SortToPlan& sort) {
 std::function<Place(const FileToPlace&)> choose_folders(const SortToPlan& sort,
                                                         const std::vector<FileToPlace>& files) {
   const SortedFolder sorted(sort, files);
-  const std::optional<PlainWish> wish = read_wish(sort.prompt, sorted.name, sorted.kind);
+  const std::optional<PlainWish> wish = read_wish(sort.prompt, sorted.name, sorted.kind, sorted.settled);
   if (!wish) throw Error(kNoModelAnswers);
   const auto& [by_type, dates] = wish->grouping;
   const auto by = [](auto folders) {
@@ -84,7 +84,7 @@ bool are_dates_unsure(const SortToPlan& sort) {
 std::optional<PlainWish> wish_of(const SortToPlan& sort, const std::string& words) {
   const std::vector<FileToPlace> files(sort.files.begin(), sort.files.end());
   const SortedFolder sorted(sort, files);
-  return read_wish(words, sorted.name, sorted.kind);
+  return read_wish(words, sorted.name, sorted.kind, sorted.settled);
 }
 
 }  // namespace

@@ -2,7 +2,6 @@
 
 #include "sort/plan/folder_templates.h"
 #include "sort/plan/input_files.h"
-#include "sort/prepare/plain_wish.h"
 
 namespace quorva::without_model {
 namespace {
@@ -17,11 +16,14 @@ std::string name_of_sorted_folder(const FileToPlace& file) {
 
 SortedFolder::SortedFolder(const SortToPlan& sort, std::span<const FileToPlace> files)
     : name(files.empty() ? "" : name_of_sorted_folder(files.front())),
+      settled{.copies_aside = sort.without_copies, .keeps_names = !sort.rename, .keeps_subfolders = true},
       folders(sort.existing_folders.begin(), sort.existing_folders.end()) {
   std::vector<std::string_view> names;
   for (const FileToPlace& file : files) {
     names.push_back(file.name);
-    if (!file.dir.empty()) folders.emplace(file.dir);
+    if (file.dir.empty()) continue;
+    settled.keeps_subfolders = false;
+    folders.emplace(file.dir);
   }
   kind = kind_of_all(names);
 }

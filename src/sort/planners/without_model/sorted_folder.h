@@ -8,6 +8,7 @@
 
 #include "sort/planners/planner.h"
 #include "sort/planners/without_model/file_to_place.h"
+#include "sort/prepare/plain_wish.h"
 
 namespace quorva::without_model {
 
@@ -16,6 +17,7 @@ struct SortedFolder {
 
   std::string name;
   std::optional<FileKind> kind;  // Of all files that are sorted, if they have one.
+  SettledOptions settled;
   // In the order of their names, so that a plan doesn't depend on the order of the files.
   std::set<std::string, std::less<>> folders;
 };

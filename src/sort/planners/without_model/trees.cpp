@@ -46,7 +46,7 @@ Trees draw_trees(std::span<const FileToPlace> files, const SortedFolder& sorted,
 std::vector<TaxonomyOption> design_trees(const SortToPlan& sort, size_t most) {
   const std::vector<FileToPlace> files(sort.files.begin(), sort.files.end());
   const SortedFolder sorted(sort, files);
-  const auto wish = read_wish(sort.prompt, sorted.name, sorted.kind);
+  const auto wish = read_wish(sort.prompt, sorted.name, sorted.kind, sorted.settled);
   if (!wish || wish->grouping != Grouping()) return {};
 
   const FolderWords& words = folder_words(sort.language);
