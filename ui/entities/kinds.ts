@@ -21,6 +21,45 @@ export function kindLabel(kind: string): string {
   return isKnownKind(kind) ? t(`entityKind.label.${kind}`) : kind.toUpperCase();
 }
 
+const kDocuments = [
+  "invoice",
+  "receipt",
+  "contract",
+  "lease",
+  "letter",
+  "email",
+  "note",
+  "meeting_notes",
+  "report",
+  "form",
+  "tax_form",
+  "bank_statement",
+  "payslip",
+  "quote",
+  "order_confirmation",
+  "booking_confirmation",
+  "delivery_note",
+  "price_list",
+  "insurance_policy",
+  "medical_report",
+  "inspection_report",
+  "certificate",
+  "resume",
+  "manual",
+  "recipe",
+  "presentation",
+  "spreadsheet",
+  "boarding_pass",
+] as const;
+
+// As it is shown. What a document is was stored in English, "Bank Statement": the usual ones are said in the person's
+// language.
+export function shownName({ name, kind }: { name: string; kind: string }): string {
+  const slug = name.toLowerCase().replaceAll(" ", "_");
+  const document = kind === "document" && kDocuments.find((document) => document === slug);
+  return document ? t(`entityKind.document.${document}`) : name;
+}
+
 // For a style attribute: sets --kind, --kind-bg and --kind-border.
 export function kindColors(kind: string): string {
   if (!isKnownKind(kind))

@@ -18,7 +18,7 @@ export default {
   "done.skipped": "{count} skipped",
   "done.stopped.one": "Stopped. {count} file was moved; the others are where they were.",
   "done.stopped.other": "Stopped. {count} files were moved; the others are where they were.",
-  "done.title": "Sorted {moved} files into {folders} folders.",
+  "done.title": "Sorted {files} into {folders}.",
   "error.title": "Something went wrong",
   "error.unknown": "Unknown error.",
   finishFirst: "Close this sort first, then pick the folder again.",

@@ -280,9 +280,10 @@ export default {
   "preview.outdated": "You have changed the options. This plan was made before, and doesn't follow them.",
   "preview.emptyFolders.one": "{count} of your folders got no files: {folders}. It isn't created.",
   "preview.emptyFolders.other": "{count} of your folders got no files: {folders}. They aren't created.",
-  "preview.emptied.one": "{count} of your folders will be left empty: {folders}.",
+  "preview.emptied.one": "One of your folders will be left empty: {folders}.",
   "preview.emptied.other": "{count} of your folders will be left empty: {folders}.",
-  "preview.removeEmptied": "Remove them, too, unless hidden files lie in them. Undo brings them back.",
+  "preview.removeEmptied.one": "Remove it, too, unless hidden files lie in it. Undo brings it back.",
+  "preview.removeEmptied.other": "Remove them, too, unless hidden files lie in them. Undo brings them back.",
   "preview.nameOnly.note.one":
     "{count} file was placed by filename only because its content hasn't been read.",
   "preview.nameOnly.note.other":

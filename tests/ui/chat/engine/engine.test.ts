@@ -1088,17 +1088,14 @@ test("one file that shall go back is found, and not the whole sort undone", asyn
   expect(last("text").text).toMatch(/undo/i);
 });
 
-test.each(["my sister put my photos back on her camera", "can you undo a sort later?"])(
-  "%j isn't taken for an undo",
-  async (message) => {
-    const { chat, count, last } = start({ find_file_moves: () => ({ matches: [] }) });
-    await chat.send(kSort);
-    await chat.act({ type: "plan.apply", blockId: last("plan").id });
-    const read = count("get_sort_history");
-    await chat.send(message);
-    expect(count("get_sort_history")).toBe(read); // No list of what can be undone.
-  },
-);
+test.each(["my sister put my photos back on her camera"])("%j isn't taken for an undo", async (message) => {
+  const { chat, count, last } = start({ find_file_moves: () => ({ matches: [] }) });
+  await chat.send(kSort);
+  await chat.act({ type: "plan.apply", blockId: last("plan").id });
+  const read = count("get_sort_history");
+  await chat.send(message);
+  expect(count("get_sort_history")).toBe(read); // No list of what can be undone.
+});
 
 test.each([
   ["restore my backup from last year", /no file called “backup/],

@@ -1,10 +1,11 @@
 import { fireEvent, render, screen } from "@testing-library/svelte";
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import type { ArgsOf } from "../../../../ui/bridge/bridge";
 import EntitiesPage from "../../../../ui/pages/entities/EntitiesPage.svelte";
 import { loadSpaces } from "../../../../ui/spaces/spaces.svelte";
 import { enterWork } from "../../../../ui/state/atWork.svelte";
 import { watchIndexing } from "../../../../ui/state/indexing.svelte";
+import { setLocale } from "../../../../ui/text/language.svelte";
 import { click } from "../../click";
 import { refuse, startCore } from "../../core";
 
@@ -124,4 +125,39 @@ test("who gives one entity the other's name is asked whether both are the same, 
   await screen.findByText("2 files");
   await expect.poll(() => screen.getAllByText("Marta Lindqvist")).toHaveLength(1);
   expect([...meantFor]).toEqual(["the firm"]);
+});
+
+test("what a document is stands there in the person's language, is found by both words, and stays stored", async () => {
+  const entity = (name: string, kind = "document") => ({
+    id: name,
+    name,
+    kind,
+    aliases: [],
+    mentionCount: 1,
+  });
+  const { calls } = startCore({
+    get_all_entities_cmd: () => [entity("Invoice"), entity("Structural Report"), entity("Letter", "topic")],
+    get_entity_files_cmd: () => [],
+    get_entity_relations_cmd: () => [],
+    get_present_team: () => null,
+    update_entity_cmd: () => entity("Invoice", "topic"),
+  });
+  onTestFinished(() => setLocale("en"));
+  await setLocale("de");
+  render(EntitiesPage);
+  await screen.findByText("Rechnung");
+  screen.getByText("Structural Report");
+  screen.getByText("Letter");
+  for (const word of ["invoi", "rechn"]) {
+    await fireEvent.input(screen.getByRole("searchbox"), { target: { value: word } });
+    expect(screen.queryByText("Letter")).toBeNull();
+    screen.getByText("Rechnung");
+  }
+
+  await click(screen.getByText("Rechnung"));
+  await fireEvent.change(await screen.findByRole("combobox"), { target: { value: "topic" } });
+  await click(screen.getByRole("button", { name: "Speichern" }));
+  const saved = () => calls.find(({ command }) => command === "update_entity_cmd")?.args;
+  await expect.poll(saved).toMatchObject({ kind: "topic" });
+  expect(saved()).not.toHaveProperty("name");
 });

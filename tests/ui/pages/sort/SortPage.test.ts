@@ -525,8 +525,8 @@ test("folders that will be empty go with the sort if they shall, or with a merge
   const { calls } = startCore({ ...core, preview_folder_consolidations: () => ({ clusters: [cluster] }) });
   render(SortPage);
   await press("Preview changes");
-  await screen.findByText(/^1 of your folders will be left empty: old\./);
-  await click(await screen.findByRole("checkbox", { name: /^Remove them, too/ }));
+  await screen.findByText(/^One of your folders will be left empty: old\./);
+  await click(await screen.findByRole("checkbox", { name: /^Remove it, too/ }));
   await press("Apply Changes");
   const applied = () => calls.find(({ command }) => command === "apply_sort");
   await waitFor(() => expect(applied()?.args).toMatchObject({ emptiedFolders: ["old"] }));
@@ -549,7 +549,7 @@ test("a wish that leaves folders behind has them removed, unless the person unti
   render(SortPage);
   await fireEvent.input(await screen.findByRole("textbox"), { target: { value: "Keine Unterordner mehr" } });
   await press("Preview changes");
-  const box = await screen.findByRole<HTMLInputElement>("checkbox", { name: /^Remove them, too/ });
+  const box = await screen.findByRole<HTMLInputElement>("checkbox", { name: /^Remove it, too/ });
   expect(box.checked).toBe(true);
 });
 
