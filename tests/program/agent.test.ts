@@ -83,6 +83,7 @@ test("each kind of plan becomes a card that the model hears of, and replaces the
   const cases = [
     ["sort", tool("plan_sort", { instruction: "By topic" })],
     ["rename", tool("plan_rename", { instruction: "By date", only_add_date: "created" })],
+    ["rename", tool("plan_rename", { instruction: "By date", date_source: "created" })],
     ["sort", tool("plan_rename", { instruction: "By date and place" })],
     ["rename", tool("plan_new_names", { renames: [{ from: "a.txt", to: "Notes.txt" }] })],
     ["moves", tool("plan_moves", { moves: [{ item: "a.txt", to: "Texts" }] })],

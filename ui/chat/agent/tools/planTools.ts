@@ -55,7 +55,8 @@ export const planSort = planTool((given, { userText }) => async (turn, folder, e
 
 export const planRename = planTool((given, { userText }) => {
   const instruction = textOf(given["instruction"]);
-  const dateSource = (["taken", "created"] as const).find((source) => source === given["only_add_date"]);
+  const date = given["only_add_date"] ?? given["date_source"]; // Older services call it so.
+  const dateSource = (["taken", "created"] as const).find((source) => source === date);
   const subfolders = given["include_subfolders"] === true;
   return (turn, folder) =>
     dateSource
