@@ -23,6 +23,8 @@ constexpr auto kQuotingEvents =
 
 constexpr auto kPathMembers = std::to_array<std::string_view>({"file_path", "folder_path"});
 
+constexpr auto kErrorMembers = std::to_array<std::string_view>({"error", "message"});
+
 // What these hold belongs to the person's files, folders and wishes.
 constexpr auto kPrivateMembers = std::to_array<std::string_view>(
     {"path",           "paths", "file",    "files",   "file_name", "filename", "folder", "folders",
@@ -55,7 +57,8 @@ bool value_contains_path(const Value& value) {
 void clean_event_properties(std::string_view event, std::string_view processing_mode, Value& properties) {
   auto* members = properties.get<Value::Object>();
   if (!members) return;
-  if (is_one_of(kQuotingEvents, event)) {
+  const bool is_quoting = is_one_of(kQuotingEvents, event);
+  if (is_quoting) {
     for (auto& [name, value] : *members) {
       if (auto* text = value.get<std::string>()) *text = scrub_pii(*text).text;
     }
@@ -63,9 +66,10 @@ void clean_event_properties(std::string_view event, std::string_view processing_
   const bool is_local = processing_mode == "ollama" || processing_mode == "lmstudio";
   std::erase_if(*members, [&](const auto& member) {
     const auto& [name, value] = member;
-    if (is_one_of(kPathMembers, name)) return true;
-    if (!is_local) return false;
-    return (is_one_of(kPrivateMembers, name) && tells_something(value)) || value_contains_path(value);
+    if (is_one_of(kPathMembers, name) || value_contains_path(value)) return true;
+    const bool is_clean_error = is_quoting && !is_local && is_one_of(kErrorMembers, name);
+    if (is_clean_error && value.template get<std::string>()) return false;
+    return is_one_of(kPrivateMembers, name) && tells_something(value);
   });
 }
 

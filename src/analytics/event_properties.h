@@ -1,5 +1,5 @@
-// What usage events may tell. Errors are freed of personal data; where files lie stays on this computer, and
-// whoever lets models run on this computer tells nothing about files at all.
+// What usage events may tell: nothing of the person's files, folders and wishes. The texts of errors are
+// freed of personal data, and stay here, too, when models run on this computer.
 #pragma once
 
 #include <string_view>

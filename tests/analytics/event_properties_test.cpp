@@ -39,16 +39,17 @@ TEST(EventProperties, WhatTellsAboutFilesStaysHere) {
     const char* sent;
   };
   const Row rows[] = {
-      {"sort_started", "cloud", R"({"file_path":"a","folder_path":1,"name":"Taxes","where":"/home/ann/x"})",
-       R"({"name":"Taxes","where":"/home/ann/x"})"},
-      {"sort_started", "ollama",
-       R"({"engine":"ollama","name":"Taxes","where":"/home/ann/x","file_path":"a"})",
+      {"search", "cloud", R"({"query":"my divorce lawyer","where":"/home/ann/x","file_path":"a","hits":3})",
+       R"({"hits":3})"},
+      {"sort_started", "ollama", R"({"engine":"ollama","name":"Taxes","where":"/home/ann/x"})",
        R"({"engine":"ollama"})"},
       // A number, or a list of numbers, tells nothing.
       {"sort_started", "lmstudio", R"({"files":12,"samples":[1,2],"paths":["a"],"text":{},"query":[]})",
        R"({"files":12,"query":[],"samples":[1,2]})"},
       {"sort_failed", "cloud", R"({"error":"SSN 078-05-1120","inner":["078-05-1120"]})",
        R"({"error":"SSN [REDACTED:SSN]","inner":["078-05-1120"]})"},
+      {"sort_failed", "ollama", R"({"error":"SSN 078-05-1120"})", "{}"},
+      {"sort_failed", "cloud", R"({"error":"/home/ann/x is gone","query":"my divorce lawyer"})", "{}"},
       {"sort_started", "cloud", R"({"note":"078-05-1120"})", R"({"note":"078-05-1120"})"},
       {"sort_started", "ollama", R"(["/home/ann/x"])", R"(["/home/ann/x"])"},
   };
