@@ -3,6 +3,8 @@
 #include <fmt/format.h>
 #include <fmt/ranges.h>
 
+#include <algorithm>
+
 #include "base/text.h"
 
 namespace quorva::search {
@@ -21,10 +23,16 @@ std::string entity_expression(const std::vector<SearchWord>& words) {
 }
 
 std::vector<EntityRecord> search_entities(Database& database, std::string_view query, uint64_t limit) {
-  const std::string typed = replace_each(to_valid_utf8(query), '\0', ' ');
-  const std::vector<SearchWord> words =
-      telling_words(typed_words(typed), [](const SearchWord&) { return true; });
-  if (words.empty()) return {};
+  constexpr std::string_view kOr = " OR ";
+  const std::string typed = replace_each(to_valid_utf8(searched_part(query)), '\0', ' ');
+  std::vector<std::string> ways;
+  for (std::string_view rest = typed; !rest.empty();) {
+    const std::string_view way = rest.substr(0, rest.find(kOr));
+    rest.remove_prefix(std::min(rest.size(), way.size() + kOr.size()));
+    const auto words = telling_words(typed_words(way), [](const SearchWord&) { return true; });
+    if (!words.empty()) ways.push_back(entity_expression(words));
+  }
+  if (ways.empty()) return {};
   return Connection(database).all(
       R"sql(
         SELECT e.id, e.name, e.kind, e.properties, e.source_file_path, NULL
@@ -33,7 +41,7 @@ std::vector<EntityRecord> search_entities(Database& database, std::string_view q
           AND (EXISTS (SELECT 1 FROM entity_mentions WHERE entity_id = e.id)
                OR NOT EXISTS (SELECT 1 FROM main.entity_mentions WHERE entity_id = e.id))
         ORDER BY rank LIMIT ?)sql",
-      read_entity_record, entity_expression(words), row_limit(limit));
+      read_entity_record, fmt::format("{}", fmt::join(ways, " OR ")), row_limit(limit));
 }
 
 }  // namespace quorva::search

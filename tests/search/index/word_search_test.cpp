@@ -585,10 +585,11 @@ TEST_F(WordSearch, EntitiesAreFoundByWhatIsTypedAsFilesAre) {
   Connection(db).run(
       R"(UPDATE entities SET properties = '{"normalized_value":"2023-07-15"}' WHERE kind = 'date')");
   Connection(db).run("INSERT INTO entities_fts (entities_fts) VALUES ('rebuild')");
-  for (const char* query :
-       {"where is Anne-Marie", "O'Brien, Anne-Marie", "d'O'Brien", "o'brien -\"", "15.7.2023"})
+  for (const char* query : {"where is Anne-Marie", "O'Brien, Anne-Marie", "d'O'Brien", "o'brien -\"",
+                            "15.7.2023", "Ann OR Anne-Marie O'Brien"})
     EXPECT_EQ(search_entities(*db, query, 9).size(), 1u) << query;
-  for (const char* query : {"", "%", "Brian", "16.7.2023"})
+  EXPECT_EQ(search_entities(*db, "Brian OR O'Brien OR 15.7.2023", 9).size(), 2u);
+  for (const char* query : {"", "%", "Brian", "16.7.2023", " OR ", "Brian OR "})
     EXPECT_THAT(search_entities(*db, query, 9), IsEmpty()) << query;
 }
 
