@@ -8,12 +8,14 @@
 #include <atomic>
 #include <chrono>
 #include <future>
+#include <memory>
 #include <stdexcept>
 #include <string>
 #include <vector>
 
 #include "assistant/commands.h"
 #include "bench/ratio.h"
+#include "db/engine/database.h"
 #include "llm/service.h"
 #include "net/endpoints.h"
 #include "tests/bridge/run_command.h"
@@ -39,6 +41,7 @@ class Chat {
     set_service_address(server.url("service"));
     table_.manage(models_);
     table_.manage(tokens_);
+    table_.manage(*database_);
     add_assistant_commands(table_);
     table_.open();
   }
@@ -52,6 +55,7 @@ class Chat {
 
  private:
   Sandbox home_;
+  std::shared_ptr<Database> database_ = Database::open(home_ / "quorva.db", {});
   Tokens tokens_{home_ / "auth.json", "", nullptr};
   LLMService models_{tokens_};
   EventCount events_;

@@ -31,7 +31,7 @@ async function measure(nodeCount, edgeCount) {
   const page = await browser.newPage({ reducedMotion: "reduce" });
   await page.route("**/_app/env.js", (route) => route.fulfill({ body: "", contentType: "text/javascript" }));
   await page.addInitScript(
-    `(${scriptedCore})(); (${shellAnswers})(core); (${neighbourhood})(core, ${nodeCount}, ${edgeCount})`,
+    `window.remember = () => {}; (${scriptedCore})(); (${shellAnswers})(core); (${neighbourhood})(core, ${nodeCount}, ${edgeCount})`,
   );
   await page.goto(`${server.resolvedUrls.local[0]}entities?focus=0`);
   await page.waitForFunction("window.reply");

@@ -29,9 +29,11 @@ function standInForTheCore(count) {
     suggest_onboarding_folders: [],
     get_sort_history: { sessions: [] },
     list_folder_tree: [],
+    list_top_level_subdirs: [],
     get_rules: [],
     preview_sort: { newFolders: [], sortingPlan: plan, leftInPlace: [], message: null },
   };
+  answers.iterate_sort = { ...answers.preview_sort, refused: [] };
   const postMessage = ({ id, command }) =>
     setTimeout(() => window.quorvaReceive(JSON.stringify([{ id, result: answers[command] ?? null }])));
   window.webkit = { messageHandlers: { quorva: { postMessage } } };

@@ -47,7 +47,7 @@ async function startDevice({ address, ...member }) {
         `INSERT INTO sync_events
          SELECT lower(hex(randomblob(18))), '${deviceId}', (${Date.now()} + value) || ':0:${deviceId}', 'update', 'entity',
            lower(hex(randomblob(18))), json_object('kind', 'person', 'name', 'Person ' || value,
-             'properties', json_object('description', 'Signed the lease of flat ' || value, 'confidence', 'high')), ''
+             'properties', json_object('description', 'Signed the lease of flat ' || value, 'confidence', 'high')), '', '${member.teamId}'
          FROM generate_series(1, ${count})`,
       ]);
     },
