@@ -23,6 +23,7 @@ export class Zotero extends WebServer {
   readonly items = new Map<string, ZoteroObject>();
   refuses = (_: ZoteroObject) => false; // One object of a write, whose reply is 200 all the same.
 
+  #version = 0; // Of the whole library.
   readonly #writeTokens = new Set<unknown>();
 
   get endpoints() {
@@ -63,7 +64,7 @@ export class Zotero extends WebServer {
         },
       };
     }
-    const kind = new RegExp(`^/users/${kUser}/(collections|items)$`).exec(path)?.[1] as
+    const kind = new RegExp(`^/users/${kUser}/(collections|items)(/top)?$`).exec(path)?.[1] as
       "collections" | "items" | undefined;
     if (!kind) return { status: 404 };
     if (method === "POST")
@@ -71,7 +72,9 @@ export class Zotero extends WebServer {
     const start = Number(query.get("start") ?? 0);
     const wanted = query.get("itemKey")?.split(",");
     if (wanted && wanted.length > 50) return { status: 400, body: "Too many keys" };
-    const all = [...this[kind].values()].filter(({ key }) => !wanted || wanted.includes(key));
+    const isAsked = ({ key, itemType }: ZoteroObject) =>
+      wanted?.includes(key) ?? !(path.endsWith("/top") && itemType === "attachment");
+    const all = [...this[kind].values()].filter(isAsked);
     const page = all.slice(start, start + Math.min(Number(query.get("limit") ?? 25), 100));
     return {
       status: 200,
@@ -90,13 +93,14 @@ export class Zotero extends WebServer {
 
     const successful: Record<number, object> = {};
     const failed: Record<number, Failure> = {};
-    objects.forEach((object, index) => {
+    objects.forEach((change, index) => {
+      const object: ZoteroObject = { ...this[kind].get(change.key), ...change };
       const failure =
         this.#faultOfKey(kind, object) ??
         (kind === "items" ? this.#faultOfItem(object) : this.#faultOfCollection(object));
       if (failure || this.refuses(object)) return void (failed[index] = failure ?? bad("Refused", 500));
       const key = object.key ?? newKey();
-      this[kind].set(key, { ...object, key });
+      this[kind].set(key, { ...object, key, version: ++this.#version });
       successful[index] = { key, data: object };
     });
     return { status: 200, body: { successful, unchanged: {}, failed } };
@@ -105,8 +109,11 @@ export class Zotero extends WebServer {
   #faultOfKey(kind: "collections" | "items", { key, version }: ZoteroObject) {
     if (key === undefined) return undefined;
     if (!kKey.test(key)) return bad("Invalid key");
-    if (version !== 0) return bad("An own key needs version 0", 428);
-    return this[kind].has(key) ? bad("The object has been modified since version 0", 412) : undefined;
+    if (version === undefined) return bad("An own key needs a version", 428);
+    const present = this[kind].get(key)?.["version"] ?? 0;
+    return version === present
+      ? undefined
+      : bad(`The object has been modified since version ${version}`, 412);
   }
 
   #faultOfCollection({ name, parentCollection }: ZoteroObject) {

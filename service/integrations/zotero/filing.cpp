@@ -18,20 +18,20 @@ Value collection_of(const PlannedPaper& paper, const std::string& root) {
                 {"parentCollection", root.empty() ? Value(false) : Value(root)}};
 }
 
-Value item_of(const PlannedPaper& paper) {
+Array list_of(const std::set<std::string>& keys) {
+  return {keys.begin(), keys.end()};
+}
+
+Value item_of(const PlannedPaper& paper, const std::set<std::string>& collections) {
   Array creators;
   for (const Creator& creator : paper.citation.creators) {
     creators.emplace_back(Object{
         {"creatorType", "author"}, {"firstName", creator.first_name}, {"lastName", creator.last_name}});
   }
-  return Object{{"key", paper.item_key},
-                {"version", kNew},
-                {"itemType", "journalArticle"},
-                {"title", paper.citation.title},
-                {"creators", std::move(creators)},
-                {"date", paper.citation.date},
-                {"DOI", paper.citation.doi},
-                {"collections", paper.collection_key.empty() ? Array() : Array{paper.collection_key}}};
+  return Object{{"key", paper.item_key},           {"version", kNew},
+                {"itemType", "journalArticle"},    {"title", paper.citation.title},
+                {"creators", std::move(creators)}, {"date", paper.citation.date},
+                {"DOI", paper.citation.doi},       {"collections", list_of(collections)}};
 }
 
 Value attachment_of(const PlannedPaper& paper) {
@@ -67,15 +67,46 @@ std::set<std::string> make_collections(Library& library, PaperPlan& plan) {
   return usable;
 }
 
+// Answers the keys of all items that are there afterwards. One that the library had before keeps what it has,
+// and comes into the planned collections, too.
+std::set<std::string> make_items(Library& library, const PaperPlan& plan,
+                                 const std::set<std::string>& usable) {
+  std::vector<std::string> keys;
+  std::map<std::string, std::set<std::string>> planned;  // The collections of each item.
+  for (const PlannedPaper& paper : plan.items) {
+    if (!usable.contains(paper.collection_key)) continue;
+    keys.push_back(paper.item_key);
+    auto& collections = planned[paper.item_key];
+    if (!paper.collection_key.empty()) collections.insert(paper.collection_key);
+  }
+  std::set<std::string> there;
+  Array missing;
+  const Items present = library.find_items(keys);
+  for (const PlannedPaper& paper : plan.items) {
+    const auto collections = planned.extract(paper.item_key);
+    if (collections.empty()) continue;
+    const auto own = present.find(paper.item_key);
+    if (own == present.end()) {
+      missing.push_back(item_of(paper, collections.mapped()));
+      continue;
+    }
+    there.insert(own->first);
+    std::set<std::string> all = own->second.collections;
+    all.insert(collections.mapped().begin(), collections.mapped().end());
+    if (all != own->second.collections) {
+      missing.push_back(
+          Object{{"key", own->first}, {"version", own->second.version}, {"collections", list_of(all)}});
+    }
+  }
+  there.merge(library.create("items", missing));
+  return there;
+}
+
 }  // namespace
 
 size_t file_papers(Library& library, PaperPlan plan) {
   const std::set<std::string> collections = make_collections(library, plan);
-  Array items;
-  for (const PlannedPaper& paper : plan.items) {
-    if (collections.contains(paper.collection_key)) items.push_back(item_of(paper));
-  }
-  const std::set<std::string> parents = library.create("items", items);
+  const std::set<std::string> parents = make_items(library, plan, collections);
   Array attachments;
   for (const PlannedPaper& paper : plan.items) {
     if (parents.contains(paper.item_key)) attachments.push_back(attachment_of(paper));

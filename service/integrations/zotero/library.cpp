@@ -37,6 +37,17 @@ bool is_set(const json::Value* flag) {
   return flag && (*flag == json::Value(true) || *flag == json::Value(1));
 }
 
+Item item_in(const json::Value& data) {
+  Item item{std::string(text_of(data, "title")), std::string(text_of(data, "DOI")),
+            data.count_at("/version").value_or(0)};
+  const json::Value* collections = data.find("collections");
+  const auto* keys = collections ? collections->get<json::Value::Array>() : nullptr;
+  for (const json::Value& key : keys ? *keys : json::Value::Array()) {
+    if (const auto* text = key.get<std::string>()) item.collections.insert(*text);
+  }
+  return item;
+}
+
 // A collection whose parent is in the trash is there too. So is one in a circle, should Zotero tell of one.
 std::vector<Collection> with_paths(const std::map<std::string, Collection>& by_key) {
   std::vector<Collection> collections;
@@ -109,31 +120,27 @@ std::string new_object_key() {
 
 std::vector<Collection> Library::collections() {
   std::map<std::string, Collection> by_key;
-  for (size_t start = 0;;) {
-    const Answer answer = ask({.url = address(fmt::format("collections?start={}&limit=100", start))});
-    const auto page = answer.read<std::vector<json::Value>>();
-    for (const json::Value& entry : page) {
-      const json::Value* data = entry.find("data");
-      if (!data || is_set(data->find("deleted"))) continue;
-      const std::string key(text_of(entry, "key"));
-      by_key[key] = {key, std::string(text_of(*data, "name")),
-                     std::string(text_of(*data, "parentCollection")), ""};
-    }
-    start += page.size();
-    if (page.empty() || start >= number_in(answer.head, "Total-Results")) return with_paths(by_key);
-  }
+  read_all("collections?", [&](const std::string& key, const json::Value& data) {
+    by_key[key] = {key, std::string(text_of(data, "name")), std::string(text_of(data, "parentCollection")),
+                   ""};
+  });
+  return with_paths(by_key);
 }
 
-std::set<std::string> Library::find_items(std::span<const std::string> keys) {
-  std::set<std::string> there;
+Items Library::items() {
+  Items items;
+  read_all("items/top?",
+           [&](const std::string& key, const json::Value& data) { items[key] = item_in(data); });
+  return items;
+}
+
+Items Library::find_items(std::span<const std::string> keys) {
+  Items there;
   while (!keys.empty()) {
     const auto some = keys.first(std::min(keys.size(), kMostInOneRead));
     keys = keys.subspan(some.size());
-    const std::string path = fmt::format("items?itemKey={}&limit={}", fmt::join(some, ","), kMostInOneRead);
-    for (const json::Value& entry : ask({.url = address(path)}).read<std::vector<json::Value>>()) {
-      const json::Value* data = entry.find("data");
-      if (data && !is_set(data->find("deleted"))) there.emplace(text_of(entry, "key"));
-    }
+    read_all(fmt::format("items?itemKey={}&", fmt::join(some, ",")),
+             [&](const std::string& key, const json::Value& data) { there[key] = item_in(data); });
   }
   return there;
 }
@@ -150,6 +157,19 @@ std::set<std::string> Library::create(std::string_view kind, std::span<const jso
     }
   }
   return there;
+}
+
+void Library::read_all(const std::string& path, const TakeObject& take) {
+  for (size_t start = 0;;) {
+    const Answer answer = ask({.url = address(fmt::format("{}start={}&limit=100", path, start))});
+    const auto page = answer.read<std::vector<json::Value>>();
+    for (const json::Value& entry : page) {
+      const json::Value* data = entry.find("data");
+      if (data && !is_set(data->find("deleted"))) take(std::string(text_of(entry, "key")), *data);
+    }
+    start += page.size();
+    if (page.empty() || start >= number_in(answer.head, "Total-Results")) return;
+  }
 }
 
 Answer Library::ask(HttpRequest request) {

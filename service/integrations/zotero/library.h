@@ -2,6 +2,7 @@
 // A request without an answer throws NoAnswer, and is not repeated here.
 #pragma once
 
+#include <functional>
 #include <map>
 #include <mutex>
 #include <set>
@@ -33,6 +34,14 @@ struct Collection {
   std::string path;    // "Thesis / Methods"
 };
 
+struct Item {
+  std::string title;
+  std::string doi;  // As somebody typed it: "https://doi.org/10.1000/ABC".
+  uint64_t version = 0;
+  std::set<std::string> collections;  // Their keys.
+};
+using Items = std::map<std::string, Item>;  // By their keys, without those in the trash.
+
 // Whose key it is; the grant is not stored yet. Throws 400 for a bad key, and for one that may not write.
 Grant grant_of_key(const std::string& account, std::string_view api_key, const Run& run);
 
@@ -45,14 +54,16 @@ class Library {
 
   std::vector<Collection> collections();  // By their paths, without those in the trash.
 
-  // Those of the keys under which it has an item or attachment, outside the trash.
-  std::set<std::string> find_items(std::span<const std::string> keys);
+  Items items();                                        // All but those below others, such as attachments.
+  Items find_items(std::span<const std::string> keys);  // Also attachments.
 
-  // Makes "collections" or "items", each under its own `key`. Answers the keys that are there afterwards, be
-  // it from an earlier try: so sending them again doubles nothing.
+  // Makes "collections" or "items", each under its own `key`, or changes those of that version. Answers the
+  // keys that are there afterwards, be it from an earlier try: so sending them again doubles nothing.
   std::set<std::string> create(std::string_view kind, std::span<const json::Value> objects);
 
  private:
+  using TakeObject = std::function<void(const std::string& key, const json::Value& data)>;
+  void read_all(const std::string& path, const TakeObject& take);  // `path` ends with "?" or "&".
   Answer ask(HttpRequest request);
   std::string address(std::string_view path) const;
 

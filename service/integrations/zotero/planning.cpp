@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <ranges>
 #include <span>
 
 #include "base/patterns.h"
@@ -212,6 +213,26 @@ PaperPlan plan_papers(Models& models, const PapersWish& wish, const std::vector<
   }
   plan.message = message_for(unread, wish.files.size(), models.is_one_there(run));
   return plan;
+}
+
+void join_papers(PaperPlan& plan, Library& library) {
+  const auto has_doi = [](const PlannedPaper& paper) { return !paper.citation.doi.empty(); };
+  if (std::ranges::none_of(plan.items, has_doi)) return;
+  struct Known {
+    std::string key;
+    Citation citation;  // So the person sees which item it is.
+  };
+  std::map<std::string, Known> by_doi;  // In lower case.
+  for (const auto& [key, item] : library.items()) {
+    if (const std::string doi = first_doi(item.doi); !doi.empty())
+      by_doi.emplace(to_lower(doi), Known{key, {.title = item.title, .doi = doi}});
+  }
+  for (PlannedPaper& paper : plan.items | std::views::filter(has_doi)) {
+    const Known own{paper.item_key, paper.citation};
+    const Known& known = by_doi.emplace(to_lower(paper.citation.doi), own).first->second;
+    paper.item_key = known.key;
+    paper.citation = known.citation;
+  }
 }
 
 }  // namespace quorva::service::integrations

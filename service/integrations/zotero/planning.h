@@ -30,4 +30,7 @@ struct PapersWish {
 PaperPlan plan_papers(Models& models, const PapersWish& wish, const std::vector<Collection>& library,
                       const Run& run);
 
+// PDFs with the same DOI become links of one item: the one that the library has, or else of a new one.
+void join_papers(PaperPlan& plan, Library& library);
+
 }  // namespace quorva::service::integrations

@@ -83,6 +83,7 @@ class ZoteroCalls {
     });
     PaperPlan plan = plan_papers(models_, wish, library.collections(), run);
     plan.already_there = already_there;
+    join_papers(plan, library);
     for (PlannedPaper& paper : plan.items) {
       // An answer was lost, and the person has started over.
       if (const auto keys = kept.find(paper.local_path); keys != kept.end())
@@ -116,7 +117,7 @@ class ZoteroCalls {
     auto kept = kept_keys(desk_->office.database, grant, files);
     std::vector<std::string> keys;
     for (const auto& [_, own] : kept) keys.insert(keys.end(), {own.item, own.attachment});
-    const std::set<std::string> there = library.find_items(keys);
+    const Items there = library.find_items(keys);
     std::erase_if(kept, [&](const auto& entry) { return !there.contains(entry.second.item); });
     for (auto& [_, own] : kept) {
       if (!there.contains(own.attachment)) own.attachment.clear();

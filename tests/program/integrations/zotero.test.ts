@@ -185,6 +185,31 @@ test("a second sort leaves out what the library still has, and files anew what w
   expect(zotero.papers().filter(({ collections }) => collections[0] === "Thesis")).toHaveLength(3);
 });
 
+test("a paper is one item, however many PDFs it has, whatever they are called, and whoever made it", async () => {
+  const { zotero, preview, apply } = await startZotero();
+  const thesis = zotero.addCollection("Thesis");
+  const old = zotero.addCollection("Old");
+  const byHand = { itemType: "journalArticle", title: "By hand", DOI: "https://doi.org/10.1000/HAND" };
+  zotero.items.set("BYHAND22", { key: "BYHAND22", version: 7, collections: [old], ...byHand });
+  const file = async (...names: string[]) =>
+    (
+      await apply(
+        await preview(
+          thesis,
+          names.map((name) => paper(name, `10.1000/${name.slice(0, 4)}`)),
+        ),
+      )
+    ).body;
+
+  expect(await file("snow.pdf", "snow (1).pdf", "hand.pdf")).toEqual({ created: 3, failed: 0 });
+  expect(await file("snow, renamed.pdf")).toEqual({ created: 1, failed: 0 });
+  const snow = ["snow.pdf", "snow (1).pdf", "snow, renamed.pdf"].map((name) => `/home/ann/${name}`);
+  expect(zotero.papers()).toMatchObject([
+    { title: "By hand", collections: ["Old", "Thesis"], files: ["/home/ann/hand.pdf"] },
+    { title: "snow", collections: ["Thesis"], files: snow },
+  ]);
+});
+
 test("a paper counts only with its attachment, and Zotero's pauses are kept", async () => {
   const { zotero, preview, apply } = await startZotero();
   const job = await preview("", [paper("a.pdf"), paper("b.pdf"), paper("c.pdf")]);
