@@ -101,7 +101,8 @@ HttpResponse ask_service(Tokens& tokens, const char* path, const ChatTurn& turn,
       if (const auto newer = tokens.renew(token, run)) response = send_with(*newer);
     }
     if (response.status() == 429)
-      throw Error(meaning(kModelIsBusy, "Rate limited — please wait a moment and try again."));
+      throw Error(
+          meaning({kModelIsBusy, {{"count", 1}}}, "Rate limited — please wait a moment and try again."));
     return response;
   } catch (const HttpError& error) {
     throw Error(meaning(no_response_error(error).sentence(), fmt::format("{}: {}", no_answer, error.what())));

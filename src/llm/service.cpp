@@ -15,7 +15,12 @@ namespace {
 
 constexpr uint32_t kMostRetries = 3;
 constexpr uint32_t kLongestWait = 30;  // Seconds, times the number of the try.
-constexpr uint32_t kLongestToldWait = 600;
+constexpr uint32_t kLongestPause = kLongestWait * kMostRetries;
+constexpr std::chrono::minutes kPauseIsRemembered{1};
+
+bool wants_long_pause(const LLMError& error) {
+  return error.kind == LLMError::kRateLimited && error.retry_after > kLongestPause;
+}
 
 LLMResponse ask_patiently(LLMProvider& provider, const LLMRequest& request, const Run& run) {
   for (uint32_t attempt = 1;; ++attempt) {
@@ -25,9 +30,8 @@ LLMResponse ask_patiently(LLMProvider& provider, const LLMRequest& request, cons
       meter_add_reply(run, request, response);
       return response;
     } catch (const LLMError& error) {
-      if (error.kind != LLMError::kRateLimited || attempt > kMostRetries) throw;
-      wait = error.is_wait_told ? std::min(error.retry_after, kLongestToldWait)
-                                : std::min(error.retry_after, kLongestWait) * attempt;
+      if (error.kind != LLMError::kRateLimited || attempt > kMostRetries || wants_long_pause(error)) throw;
+      wait = error.is_wait_told ? error.retry_after : std::min(error.retry_after, kLongestWait) * attempt;
     }
     log_warn("Rate limited, retrying in {}s (attempt {}/{})", wait, attempt, kMostRetries);
     if (!run.wait_for(std::chrono::seconds(wait))) throw Stopped();
@@ -44,8 +48,15 @@ LLMStrategy parse_llm_strategy(std::string_view setting) {
 LLMService::LLMService(Tokens& tokens)
     : cloud(tokens), ollama(address_of(Endpoint::kOllama), ""), lm_studio({}), byok({}) {}
 
+void LLMService::set_llm_strategy(LLMStrategy strategy) {
+  const std::lock_guard hold(pause_lock_);
+  strategy_ = strategy;
+  pause_.reset();
+}
+
 LLMResponse LLMService::llm_generate(const LLMRequest& request, const Run& run) {
-  return ask_patiently(provider_for_strategy(strategy_), in_their_language(request), run);
+  LLMProvider& provider = provider_for_strategy(strategy_);
+  return unless_paused(provider, [&] { return ask_patiently(provider, in_their_language(request), run); });
 }
 
 std::string LLMService::stream_llm_generate(const LLMRequest& question, const OnToken& on_token,
@@ -53,14 +64,33 @@ std::string LLMService::stream_llm_generate(const LLMRequest& question, const On
   const LLMRequest request = in_their_language(question);
   LLMProvider& provider = provider_for_strategy(strategy_);
   auto* const streaming = dynamic_cast<StreamingProvider*>(&provider);
-  if (!streaming) return ask_patiently(provider, request, run).content;
+  if (!streaming)
+    return unless_paused(provider, [&] { return ask_patiently(provider, request, run).content; });
 
   meter_add_prompts(run, request);
   const auto hand_on = [&](std::string_view piece) {
     meter_add_text(run, piece);
     on_token(piece);
   };
-  return streaming->stream(request, hand_on, run);
+  return unless_paused(provider, [&] { return streaming->stream(request, hand_on, run); });
+}
+
+template <class Ask>
+std::invoke_result_t<Ask> LLMService::unless_paused(const LLMProvider& provider, const Ask& ask) {
+  {
+    const std::lock_guard hold(pause_lock_);
+    if (pause_ && pause_->provider == &provider && steady_now() - pause_->begin < kPauseIsRemembered)
+      throw LLMError(pause_->error);
+  }
+  try {
+    return ask();
+  } catch (const LLMError& error) {
+    if (wants_long_pause(error)) {
+      const std::lock_guard hold(pause_lock_);
+      pause_.emplace(Pause{&provider, steady_now(), error});
+    }
+    throw;
+  }
 }
 
 LLMResponse LLMService::generate_with_strategy(const LLMRequest& request, LLMStrategy strategy,

@@ -9,10 +9,14 @@
 
 #include <atomic>
 #include <functional>
+#include <mutex>
+#include <optional>
 #include <string>
 #include <string_view>
+#include <type_traits>
 
 #include "account/tokens.h"
+#include "base/clock.h"
 #include "json/type.h"
 #include "llm/protocol/provider.h"
 #include "llm/providers/byok_provider.h"
@@ -41,9 +45,11 @@ class LLMService {
   explicit LLMService(Tokens& tokens);  // It knows no choice yet, see llm/settings.h.
 
   LLMStrategy current_llm_strategy() const { return strategy_; }
-  void set_llm_strategy(LLMStrategy strategy) { strategy_ = strategy; }
+  void set_llm_strategy(LLMStrategy strategy);
 
-  // The whole answer. When the model wants to be asked later, waits and asks again, up to three times.
+  // The whole answer. When the model wants to be asked later, waits and asks again, up to three times. Where
+  // it wants a pause of more than 90 seconds, this fails at once; and so do the questions of the next minute,
+  // without being asked: a sort has several.
   LLMResponse llm_generate(const LLMRequest& request, const Run& run);
 
   // The same, handing on each piece as it arrives. Never asks twice. LM Studio answers in one
@@ -71,6 +77,16 @@ class LLMService {
   LLMRequest in_their_language(LLMRequest request) const;
   LLMProvider& provider_for_strategy(LLMStrategy strategy);
 
+  template <class Ask>
+  std::invoke_result_t<Ask> unless_paused(const LLMProvider& provider, const Ask& ask);
+
+  struct Pause {
+    const LLMProvider* provider;
+    SteadyTime begin;
+    LLMError error;
+  };
+  std::mutex pause_lock_;
+  std::optional<Pause> pause_;  // The last long one that was asked for.
   std::atomic<LLMStrategy> strategy_ = LLMStrategy::kCloud;
 };
 

@@ -77,6 +77,17 @@ TEST_F(LLMServiceTest, AModelThatWantsToBeAskedLaterIsAskedThreeTimesMore) {
   EXPECT_EQ(ask(), "Hi");
 }
 
+TEST_F(LLMServiceTest, WhoWantsALongPauseIsNotAskedAgainAtOnce) {
+  server.play(R"([{"status": 429, "headers": {"Retry-After": "3600"}}, {"text": "Hi"}])");
+  FixedClock clock(wall_now());
+  for (int question = 0; question < 3; ++question) EXPECT_EQ(ask(), "Rate limited, retry after 3600s");
+  EXPECT_THROW(stream([](std::string_view) {}), LLMError);
+  EXPECT_EQ(server.requests().size(), 1u);
+
+  clock.advance(1min);  // The person may have paid for more.
+  EXPECT_EQ(ask(), "Hi");
+}
+
 TEST_F(LLMServiceTest, AStopEndsTheWaitForABusyModel) {
   server.play(R"([{"status": 429}])");
   const Run run;

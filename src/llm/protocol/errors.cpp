@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
 #include <charconv>
 #include <utility>
 
@@ -74,7 +75,8 @@ LLMError::LLMError(Kind kind, std::string detail, Sentence phrase, int status)
       status(status) {}
 
 LLMError::LLMError(Wait wait)
-    : Error(meaning(kModelIsBusy, fmt::format("Rate limited, retry after {}s", wait.seconds))),
+    : Error(meaning({kModelIsBusy, {{"count", std::max(1u, (wait.seconds + 59) / 60)}}},
+                    fmt::format("Rate limited, retry after {}s", wait.seconds))),
       kind(kRateLimited),
       retry_after(wait.seconds),
       is_wait_told(wait.is_told) {}

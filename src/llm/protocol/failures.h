@@ -29,7 +29,8 @@ inline constexpr Phrase kModelUnreadable{"llm.unreadable", "The model's answer c
 inline constexpr Phrase kModelCutShort{"llm.cut_short", "The model's answer was cut short.",
                                        Fixed("Response truncated: {words}")};
 inline constexpr Phrase kModelIsBusy{"llm.busy",
-                                     "The model was asked too often. Please try again in a minute."};
+                                     "The model was asked too often. Please try again in {count} minute.",
+                                     "The model was asked too often. Please try again in {count} minutes."};
 
 // It doesn't answer now:
 inline constexpr Phrase kModelUnavailable{"llm.unavailable", "The model can’t be asked: {words}"};

@@ -47,7 +47,7 @@ Sentence meaning_of_refusal(const AskedModel& asked, int status, std::string_vie
     return {kNoModelCredit, {{"words", words}}};
   if (status == 413 || has_code(body, kLengthCodes) || says_one_of(sentence, kLengthWords))
     return kTooMuchForModel;
-  if (status == 429) return kModelIsBusy;
+  if (status == 429) return {kModelIsBusy, {{"count", 1}}};
   // Where nothing is said, it may be no server of models at all.
   const bool is_unknown = has_code(body, kNameCodes) || (status == 404 && !sentence.empty());
   if (is_unknown && !asked.model.empty())

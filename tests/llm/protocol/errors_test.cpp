@@ -45,6 +45,8 @@ TEST(LLMErrorTest, OnlyABusyModelIsWaitedFor) {
   const LLMError busy = too_many_requests_error("7", R"({"error":{"code":"rate_limit_exceeded"}})");
   EXPECT_TRUE(busy.is(kModelIsBusy));
   EXPECT_EQ(busy.retry_after, 7u);
+  const Sentence minutes = too_many_requests_error("3601", "").sentence();
+  EXPECT_EQ(std::get<int64_t>(minutes.facts.front().value), 61);
   const LLMError empty =
       too_many_requests_error("7", R"({"error":{"code":"insufficient_quota","message":"See your plan."}})");
   EXPECT_TRUE(empty.is(kNoModelCredit));

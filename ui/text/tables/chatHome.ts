@@ -455,7 +455,6 @@ export default {
     "Your provider turned the request down. Try fewer files or another model. It said: {error}",
   "sort.error.providerUnknown":
     "I couldn’t read your AI settings, so nothing was sent anywhere. Check the AI provider in Settings, then try again.",
-  "sort.error.rateLimit": "Quorva has asked too often in a short time. Wait a few seconds and try again.",
   "sort.error.renameFailed": "The names couldn’t be changed: {error}",
   "sort.error.restoreIncomplete":
     "Some files couldn’t be put back. Open Activity to finish putting them back before you apply more changes.",

@@ -159,7 +159,6 @@ export default {
   "error.automationFailed": "The rule could not run: {error}",
   "error.folderPicker": "Could not open folder picker. Restart Quorva and try again.",
   "error.scanFolder": "Failed to scan folder: {error}",
-  "error.rateLimit": "Hit a rate limit. Wait a few seconds and try again.",
   "error.previewFailed": "Sort preview failed: {error}",
   "error.providerRejected":
     "{provider} rejected the request. Try a smaller folder, or choose another model in Settings.",

@@ -528,7 +528,7 @@ test("a rate limit is known by its code, not by a number in a text", async () =>
     await chat.send(kSort);
     return last("error").error.text;
   };
-  expect(await tell(() => refuse("Reworded.", "llm.busy"))).toMatch(/asked too often/);
+  expect(await tell(() => refuse("Reworded.", "llm.busy", { count: 60 }))).toMatch(/in 60 minutes/);
   expect(await tell(fails("cannot read 429.pdf"))).toMatch(/cannot read 429.pdf/);
 });
 

@@ -288,8 +288,8 @@ export class NeedsReading extends Refusal {
 function whyNoPlan(engine: Engine, failure: unknown): Refusal {
   analytics.trackSortError(failure, { stage: "preview", engine });
   if (lacksModel(failure)) return new NeedsModel();
-  if (isRateLimit(failure)) return new Refusal(t("chatHome.sort.error.rateLimit"));
   const error = modelTrouble(failure, engine);
+  if (isRateLimit(failure)) return new Refusal(error);
   if (engine === "cloud") return new Refusal(t("chatHome.sort.error.previewFailed", { error }));
   return new Refusal(
     t(`chatHome.sort.error.provider.${kProviderProblems[recoveryKind(engine, failure)]}`, { error }),

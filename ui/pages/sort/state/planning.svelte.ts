@@ -206,7 +206,7 @@ export class Planning {
     if (lacksModel(failure)) {
       this.recovery = { kind: "no_model" };
     } else if (isRateLimit(failure)) {
-      this.#sort.error = { text: t("sort.error.rateLimit") };
+      this.#sort.error = { text: reason };
     } else if (provider.isCloud) {
       // A new account begins with Quorva Cloud: whoever it fails hears where others can be chosen.
       this.#sort.error = { text: t("sort.error.previewFailed", { error: reason }), leadsTo: "ai" };
