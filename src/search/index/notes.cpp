@@ -11,9 +11,10 @@ namespace {
 
 constexpr int64_t kLongestNote = 1500;  // Bytes. Such is also a mail that was saved.
 
-// With what words end, as in "Einkaufsliste", and what stands in letters without gaps.
+// With what words end, as in "Einkaufsliste" and "email", and what stands in letters without gaps. A mail may
+// have been printed as a PDF.
 constexpr std::string_view kEndings =
-    "list lists note notes todo todos reminder reminders schedule agenda calendar memo "
+    "list lists note notes mail mails todo todos reminder reminders schedule agenda calendar memo "
     "liste listen notiz notizen zettel kalender termin termine lista listas nota notas recordatorio "
     "calendario rappel calendrier appunti promemoria lembrete";
 constexpr std::string_view kGapless = "清单 清單 笔记 筆記 备忘 備忘 待办 待辦 日程 목록 메모 할일 일정 노트";

@@ -1,5 +1,5 @@
-// Notes, lists and reminders. They name the papers that somebody looks for, in so few words that they would
-// come before them.
+// Notes, lists, reminders and mails. They name the papers that somebody looks for, in so few words that they
+// would come before them.
 #pragma once
 
 #include <cstdint>

@@ -337,6 +337,19 @@ TEST_F(NearTwins, APaperComesBeforeTheNoteThatNamesItUnlessThatIsMeant) {
   }
 }
 
+TEST_F(NearTwins, AMailThatWasPrintedComesBehindThePaperThatItNames) {
+  const Twins twins = {
+      "statik scheune",
+      {"doc_2291.pdf", "Ingenieurbüro Harms, Kiel. Geprüfte Statik für den Umbau der Scheune in Hof Lindner",
+       "structural_report", 400, 0},
+      {"Druck.pdf", "Liebe Frau Ahlers, die Statik der Scheune kommt morgen. Statik und Scheune sind fertig.",
+       "email"},
+      R"(["statik|structural report","scheune|barn"])"};
+  add(twins);
+  let_model_read();
+  expect_first(twins.paper.name, twins, "read by a model");
+}
+
 TEST_F(NearTwins, MailsAndNotesThatNameAPaperNeverHideIt) {
   file("RE-88121.pdf", std::string("Stadtwerke Kassel. Rechnung Strom vom 31.10.2023. ") + kRests[0]);
   file("Scan.pdf", std::string("Zahnarztpraxis Dr. Lehmann. Ihre Krone. ") + kRests[0]);
