@@ -160,6 +160,14 @@ TEST_F(SmartSearch, WhatTheModelSaysInManyWordsIsOneThought) {
     EXPECT_EQ(ask(typed, {fmt::format(R"({{"text":{}}})", words)}).at(0), first) << words;
 }
 
+TEST_F(SmartSearch, WhatWasTypedCountsMoreThanTheModelsWordForIt) {
+  file("reply.txt", "Thank you for your letter. The council will not cut the oak in Station Road.");
+  file("report.txt", "Linden Tree Surveys. Tree report: the plane tree at the bus station.");
+  for (int n = 0; n < 20; ++n) file(fmt::format("paper {}.txt", n), "nothing of it");
+  for (const char* said : {R"(["oak|tree","station"])", R"(["oak|tree","station rd|station road"])"})
+    EXPECT_EQ(ask("oak station rd", {fmt::format(R"({{"text":{}}})", said)}).at(0), "reply.txt: ") << said;
+}
+
 TEST_F(SmartSearch, PhotosAreFoundByTheirFactsAndNotesAboutThemAreNot) {
   IndexMetadata facts;
   facts.gps_lat = facts.gps_lon = 47;

@@ -213,6 +213,12 @@ class Expressions {
     return known;
   }
 
+  Expressions without_synonyms() const {
+    std::vector<SearchWord> words = words_;
+    for (SearchWord& word : words) word.synonyms.clear();
+    return {index_, std::move(words)};
+  }
+
   std::string all(Form form, WordsOf where, uint64_t numbers = ~uint64_t{0}) {
     std::vector<std::string> parts;
     for (size_t number = 0; number < words_.size(); ++number) {
@@ -429,6 +435,15 @@ std::unordered_map<int64_t, double> files_with(Stretch& files, Answers& index, E
   return found;
 }
 
+// Unless nothing has the word as it was typed: then the model's are those that the files have.
+void count_synonyms_less(std::unordered_map<int64_t, double>& all,
+                         const std::unordered_map<int64_t, double>& as_typed) {
+  if (as_typed.empty()) return;
+  for (auto& [file, share] : all) {
+    if (!as_typed.contains(file)) share *= kSaidByModel;
+  }
+}
+
 // What a model says of a file may be one thought in several words. So these never lift it above another one
 // that has the same typed words and more, if those tell as much there.
 void keep_order_of_typed(std::unordered_map<int64_t, Match>& found, uint64_t typed) {
@@ -463,6 +478,7 @@ void lift_whole_wish(std::unordered_map<int64_t, Match>& found, uint64_t things)
 
 // A file counts for which of the words it has.
 std::vector<Match> with_some_words(Stretch& files, Answers& index, Expressions& words) {
+  Expressions typed_alone = words.without_synonyms();
   for (const bool also_frequent : {false, true}) {
     std::unordered_map<int64_t, Match> found;
     uint64_t typed = 0;
@@ -476,10 +492,15 @@ std::vector<Match> with_some_words(Stretch& files, Answers& index, Expressions& 
       if (tells_when) dates |= uint64_t{1} << word;
       if (tells_when && !words.at(word).tells_day()) stretches |= uint64_t{1} << word;
       if (words.at(word).is_told) told |= uint64_t{1} << word;
-      auto with_word =
-          files_with(files, index, words, word, tells_when ? Form::kAny : Form::kWhole, also_frequent);
+      const auto with = [&](Form form) {
+        auto all = files_with(files, index, words, word, form, also_frequent);
+        if (is_typed && !words.at(word).synonyms.empty())
+          count_synonyms_less(all, files_with(files, index, typed_alone, word, form, also_frequent));
+        return all;
+      };
+      auto with_word = with(tells_when ? Form::kAny : Form::kWhole);
       // "07/05/2023" may be a day of July, too.
-      for (const auto& [file, counts] : files_with(files, index, words, word, Form::kInside, also_frequent)) {
+      for (const auto& [file, counts] : with(Form::kInside)) {
         double& best = with_word[file];
         best = std::max(best, kBegins * counts);
       }
