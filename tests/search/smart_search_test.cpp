@@ -4,6 +4,7 @@
 #include <fmt/ranges.h>
 
 #include "db/egress_log.h"
+#include "search/index/file_matches.h"
 #include "search/query/run_query.h"
 #include "search/rank/candidates.h"
 #include "search/recommendations.h"
@@ -166,6 +167,15 @@ TEST_F(SmartSearch, WhatWasTypedCountsMoreThanTheModelsWordForIt) {
   for (int n = 0; n < 20; ++n) file(fmt::format("paper {}.txt", n), "nothing of it");
   for (const char* said : {R"(["oak|tree","station"])", R"(["oak|tree","station rd|station road"])"})
     EXPECT_EQ(ask("oak station rd", {fmt::format(R"({{"text":{}}})", said)}).at(0), "reply.txt: ") << said;
+}
+
+TEST_F(SmartSearch, AnAmountComesBeforeAGreaterOneThatEndsSo) {
+  file("mower.txt", "Repair of the mower, with new blades and a service. To pay: £412.60");
+  file("hedge.txt", "£1,412.60");
+  for (const char* typed : {"412.60", "412,6"}) {
+    EXPECT_THAT(names(typeahead_files(*db, typed, 8)), ElementsAre("mower.txt", "hedge.txt")) << typed;
+    EXPECT_EQ(ask(typed, {R"({"text":["412.60"],"entities":["412.60"]})"}).at(0).substr(0, 9), "mower.txt");
+  }
 }
 
 TEST_F(SmartSearch, PhotosAreFoundByTheirFactsAndNotesAboutThemAreNot) {

@@ -244,10 +244,9 @@ class Expressions {
   }
 
   std::vector<std::string> ways_to_write(const SearchWord& word, bool is_last, Form form, WordsOf where) {
-    const auto is_digit = [](char sign) { return '0' <= sign && sign <= '9'; };
-    const bool is_number = std::ranges::all_of(word.plain, is_digit);
-    // "389,60" has lost its cents, and is in no longer number.
-    const bool is_amount = is_number && std::ranges::count_if(word.typed, is_digit) > std::ssize(word.plain);
+    const bool is_number =
+        std::ranges::all_of(word.plain, [](char sign) { return '0' <= sign && sign <= '9'; });
+    const bool is_amount = word.is_amount();  // It is in no longer number.
     const bool may_begin = !is_amount && (form >= Form::kAny || (form == Form::kLastBegins && is_last));
     std::vector<std::string> ways;
     for (const std::vector<std::string>& phrases : word.spellings) {
@@ -857,29 +856,33 @@ class FileSearch {
 
   void add_existing(std::span<const Match> matches) {
     const std::string typed = to_lower(trim(query_));
+    const auto amount = std::ranges::find_if(words_, &SearchWord::is_amount);
+    const bool has_amount = amount != words_.end();
     std::vector<Candidate> candidates;
     {
       const Connection db(database_);
       const Snapshot snapshot(db);
       for (const Match& match : matches) {
         db.each(
-            "SELECT path, octet_length(excerpt) FROM file_search WHERE id = ?",
+            "SELECT path, octet_length(excerpt), CASE WHEN ? THEN excerpt END FROM file_search WHERE id = ?",
             [&](const Row& row) {
               const std::string path = row.text(0);
               const bool is_as_typed = to_lower(search_name(path)).find(typed) != typed.npos;
               const Facts facts = facts_if_known(db, path);
               candidates.push_back({match, path, is_as_typed, facts.modified});
               candidates.back().is_meant = is_note(path, facts.kind, row.integer(1)) == is_note_meant_;
+              candidates.back().share.has_only_greater_amount =
+                  has_amount && has_only_greater_amount(row.text(2), *amount);
             },
-            match.file);
+            has_amount, match.file);
       }
     }
     put_behind_meant(candidates);
     const bool are_only_notes =
         skips_notes_ && !has_meant_ && std::ranges::none_of(candidates, &Candidate::is_meant);
     std::ranges::stable_sort(candidates, [](const Candidate& one, const Candidate& other) {
-      return std::tuple(one.score, one.is_as_typed, one.modified) >
-             std::tuple(other.score, other.is_as_typed, other.modified);
+      return std::tuple(!one.share.has_only_greater_amount, one.score, one.is_as_typed, one.modified) >
+             std::tuple(!other.share.has_only_greater_amount, other.score, other.is_as_typed, other.modified);
     });
     for (Candidate& candidate : candidates) {
       if (is_full()) return;

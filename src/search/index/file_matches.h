@@ -12,6 +12,7 @@
 //      with some follow also on others with all: a mail that names a paper may have more of them than that.
 //      However many mails and notes there are, the best such paper comes third at the latest.
 // Among equals the closest comes first (BM25), then the newest; with a month of any year the newest first.
+// What has "1,412.60" comes behind all others for "412.60", since the index can't tell the two apart.
 // A note or a list comes behind the paper that it names, unless somebody looks for a note.
 //
 // Where a model names words that the file may have, 6 follows at once on 2, with these words among the typed
@@ -31,9 +32,10 @@ namespace quorva::search {
 struct FileMatches {
   std::vector<GraphFileHit> hits;  // Only files that exist, each once; `score` tells no more than the order.
   struct Match {
-    uint64_t words = 0;    // Which it has, as bits. All are set where it has all.
-    double strength = 0;   // From 0 to 1, beside the best one.
-    bool is_then = false;  // It has the date that was typed, if there was one.
+    uint64_t words = 0;                    // Which it has, as bits. All are set where it has all.
+    double strength = 0;                   // From 0 to 1, beside the best one.
+    bool is_then = false;                  // It has the date that was typed, if there was one.
+    bool has_only_greater_amount = false;  // See query_words.h.
   };
   std::vector<Match> matches;                   // For each hit.
   Match match_of(std::string_view path) const;  // An empty one for a file that wasn't found.

@@ -3,6 +3,7 @@
 #include <unicode/brkiter.h>
 
 #include <algorithm>
+#include <iterator>
 #include <map>
 #include <memory>
 #include <span>
@@ -257,7 +258,22 @@ SearchWord date_word(const FoundDate& date) {
   return word;
 }
 
+constexpr auto kIsDigit = [](char sign) { return '0' <= sign && sign <= '9'; };
+
+// "41260" for "412.6", and "41200" for "412". Empty for what is no number.
+std::string in_cents(const QueryWord& word) {
+  if (!std::ranges::all_of(word.plain, kIsDigit)) return "";
+  std::string digits;
+  std::ranges::copy_if(word.typed, std::back_inserter(digits), kIsDigit);
+  digits.resize(std::max(digits.size(), word.plain.size() + 2), '0');
+  return digits;
+}
+
 }  // namespace
+
+bool SearchWord::is_amount() const {
+  return std::ranges::all_of(plain, kIsDigit) && std::ranges::count_if(typed, kIsDigit) > std::ssize(plain);
+}
 
 bool SearchWord::has_year() const {
   const auto date = read_date(typed);
@@ -340,6 +356,17 @@ bool has_words(std::string_view text, const std::vector<SearchWord>& wanted, boo
     return std::ranges::any_of(word.spellings,
                                [&](const auto& phrases) { return std::ranges::all_of(phrases, has_phrase); });
   });
+}
+
+bool has_only_greater_amount(std::string_view text, const SearchWord& word) {
+  const std::string wanted = in_cents(word);
+  bool has_greater = false;
+  for (const QueryWord& other : cut_query(text)) {
+    const std::string amount = in_cents(other);
+    if (amount == wanted) return false;
+    has_greater |= amount.ends_with(wanted);
+  }
+  return has_greater;
 }
 
 std::string_view without_particle(std::string_view word) {

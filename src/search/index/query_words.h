@@ -23,6 +23,7 @@ struct SearchWord : QueryWord {
   bool is_told = false;                                 // A model names this thing, too.
 
   bool has_year() const;
+  bool is_amount() const;  // "389,60". `plain` has lost its cents.
   bool tells_when() const { return !dates.empty() || has_year(); }
   bool tells_day() const {
     return std::ranges::any_of(dates, [](const WrittenDate& date) { return date.day != 0; });
@@ -52,6 +53,10 @@ std::vector<SearchWord> with_compounds_apart(const std::vector<SearchWord>& word
 
 // Whether a text has all of these words, however they are written, or words that begin so.
 bool has_words(std::string_view text, const std::vector<SearchWord>& wanted, bool may_begin = false);
+
+// Whether a text that the index finds by this word has only a greater amount of money that ends so:
+// "1,412.60" for "412.60".
+bool has_only_greater_amount(std::string_view text, const SearchWord& word);
 
 // A Korean noun without the particle at its end: "계약서" for "계약서를". Empty when it has none.
 std::string_view without_particle(std::string_view word);

@@ -107,6 +107,8 @@ FileQueryResult run_file_query(Database& database, const FileQuery& query, std::
   for (FileQueryHit& hit : found.hits)
     weigh_preferences(database, query, hit, has_year && typed.match_of(hit.path).is_then);
   std::ranges::stable_sort(found.hits, std::greater(), &FileQueryHit::score);
+  std::ranges::stable_partition(
+      found.hits, [&](const FileQueryHit& hit) { return !typed.match_of(hit.path).has_only_greater_amount; });
   // Whatever else the model thinks of, a file that is called as the person said comes first.
   std::ranges::stable_partition(found.hits, [&](const FileQueryHit& hit) {
     return is_among(std::span(typed.hits).first(typed.by_name), hit);
