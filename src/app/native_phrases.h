@@ -12,6 +12,11 @@ inline constexpr Phrase kQuitQuorva{"tray.quit", "Quit Quorva"};
 inline constexpr Phrase kSearchWindow{"window.search", "Quorva Search"};
 inline constexpr Phrase kInfoWindow{"window.info", "Quorva Info"};
 
+inline constexpr Phrase kGoesOn{"window.goes_on", "Quorva goes on working"};
+inline constexpr Phrase kIsHidden{"window.hidden",
+                                  "Only its window is hidden. Your desktop's menu opens it again, and Ctrl+Q "
+                                  "quits Quorva there."};
+
 inline constexpr Phrase kChooseFolder{"dialog.choose_folder", "Choose a folder"};
 inline constexpr Phrase kOpen{"dialog.open", "Open"};
 inline constexpr Phrase kCancel{"dialog.cancel", "Cancel"};
@@ -28,8 +33,9 @@ inline constexpr Phrase kQuit{"quit.quit", "Quit"};
 inline constexpr Phrase kNoScreen{"start.no_screen", "Quorva needs a desktop to show its windows on."};
 
 inline constexpr Phrase kNativePhrases[] = {
-    kMenuComment, kShowQuorva, kQuitQuorva, kSearchWindow, kInfoWindow,  kChooseFolder, kOpen,     kCancel,
-    kClose,       kFilesMove,  kQuitMeans,  kQuitAnyway,   kKeepWorking, kQuit,         kNoScreen,
+    kMenuComment, kShowQuorva,   kQuitQuorva,  kSearchWindow, kInfoWindow, kGoesOn,
+    kIsHidden,    kChooseFolder, kOpen,        kCancel,       kClose,      kFilesMove,
+    kQuitMeans,   kQuitAnyway,   kKeepWorking, kQuit,         kNoScreen,
 };
 
 }  // namespace quorva

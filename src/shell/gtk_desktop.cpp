@@ -6,6 +6,7 @@
 #include "app/native_phrases.h"
 #include "base/error.h"
 #include "base/log.h"
+#include "base/thread.h"
 #include "bridge/message.h"
 #include "files/move/running_operations.h"
 #include "os/system_language.h"
@@ -79,6 +80,15 @@ GtkDesktop::GtkDesktop(const std::filesystem::path& storage, FindFile find_file)
   g_signal_connect(windows_.at("main")->page().widget(), "drag-data-received", G_CALLBACK(tell_dragged_paths),
                    this);
   quit_with_ctrl_q(windows_.at("main")->window(), this);
+  windows_.at("main")->at_first_closing([this] {
+    start_thread("first-closing", [this] {
+      try {
+        show_notification(kGoesOn, kIsHidden);
+      } catch (const Error& error) {
+        log_warn("Nobody was told that Quorva goes on: {}", error.what());
+      }
+    }).detach();
+  });
 }
 
 GtkDesktop::~GtkDesktop() = default;

@@ -87,7 +87,7 @@ PageWindow::PageWindow(const WindowPlan& plan, WebKitWebContext* context, PageCa
                                 GdkWindowHints(GDK_HINT_MIN_SIZE | (is_panel ? GDK_HINT_MAX_SIZE : 0)));
   g_signal_connect(window_, "delete-event",
                    G_CALLBACK(+[](GtkWidget*, GdkEvent*, PageWindow* self) -> gboolean {
-                     self->hide();
+                     self->close();
                      return TRUE;
                    }),
                    this);
@@ -154,6 +154,20 @@ void PageWindow::hide() {
   gtk_widget_hide(GTK_WIDGET(window_));
   // It comes back where it was, not where the window manager likes it.
   if (plan_.kind == WindowPlan::Kind::kFrame) gtk_window_move(window_, x, y);
+}
+
+void PageWindow::close() {
+  hide();
+  if (!at_first_closing_) return;
+  const auto tell = std::exchange(at_first_closing_, nullptr);
+  g_autoptr(GKeyFile) file = g_key_file_new();
+  g_key_file_load_from_file(file, size_file().c_str(), G_KEY_FILE_NONE, nullptr);
+  if (g_key_file_get_boolean(file, plan_.name, "closed", nullptr)) return;
+  g_key_file_set_boolean(file, plan_.name, "closed", true);
+  g_autoptr(GError) error = nullptr;
+  if (!g_key_file_save_to_file(file, size_file().c_str(), &error))
+    log_warn("The next start tells again that Quorva goes on: {}", error->message);
+  tell();
 }
 
 void PageWindow::toggle() {

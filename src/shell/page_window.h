@@ -3,6 +3,8 @@
 
 #include <gtk/gtk.h>
 
+#include <functional>
+
 #include "shell/page_view.h"
 #include "shell/window_plan.h"
 
@@ -20,9 +22,12 @@ class PageWindow {
   void take_activation(const std::string& token);  // The desktop's permission to come before others.
   void hide();
   void toggle();
+  // Closing only hides it. `tell` is called when the person does so for the first time on this computer.
+  void at_first_closing(std::function<void()> tell) { at_first_closing_ = std::move(tell); }
   void drag();  // Moves with the pointer while its button is held.
 
  private:
+  void close();
   void take_last_size();
   void keep_size();  // For the next start.
   void page_loaded();
@@ -32,6 +37,7 @@ class PageWindow {
   const WindowPlan& plan_;
   GtkWindow* window_;
   PageView page_;
+  std::function<void()> at_first_closing_;
   bool has_page_ = false;
   bool wanted_ = false;  // Shown, or to be shown as soon as the page is there.
   guint farewell_ = 0;   // The timer that hides it when the focus doesn't come back.

@@ -3684,6 +3684,8 @@ export const phrases = {
   "update.unusable": "The update is damaged, or not made for this copy.",
   "watch.folder_limit": "this computer allows no more watched folders (raise fs.inotify.max_user_watches)",
   "watch.watcher_limit": "this computer allows no more watchers (raise fs.inotify.max_user_instances)",
+  "window.goes_on": "Quorva goes on working",
+  "window.hidden": "Only its window is hidden. Your desktop's menu opens it again, and Ctrl+Q quits Quorva there.",
   "window.info": "Quorva Info",
   "window.search": "Quorva Search",
   "zotero.collection_gone": "This collection is no longer in your Zotero library.",
