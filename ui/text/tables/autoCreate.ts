@@ -117,6 +117,8 @@ export default {
     "This rule now runs by itself on new and changed files in {names}. For files that are already there, run it on the folder.",
   "done.filesIn.other":
     "These rules now run by themselves on new and changed files in {names}. For files that are already there, run them on the folder.",
+  "done.notAtLogin":
+    "After your next login, Quorva files nothing until you open it. To have it start by itself, turn on “{setting}”.",
   "done.subtitle.one": "Run it on a folder now to see it work. Nothing moves until you choose a folder.",
   "done.subtitle.other":
     "Run them on a folder now to see them work. Nothing moves until you choose a folder.",
