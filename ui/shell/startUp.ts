@@ -51,8 +51,7 @@ export async function startUp(): Promise<boolean> {
 export function endFirstLaunch(hasTried: boolean) {
   void markLaunched();
   if (auth.authenticated) return;
-  if (hasTried) requireSignIn("onboarding_complete", t("layout.signInToApply"));
-  else requireSignIn("onboarding_closed");
+  requireSignIn(hasTried ? "onboarding_complete" : "onboarding_closed");
 }
 
 async function startAnalytics() {

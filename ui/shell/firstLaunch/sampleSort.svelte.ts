@@ -5,9 +5,10 @@ import type { SortingPlan, SortingResult } from "../../generated/commands";
 import { nameOf } from "../../lib/paths";
 import { applyPlan, tellNotMoved, type ApplyOutcome } from "../../plan/applyPlan";
 import { kFirstLaunchPrompt } from "../../plan/sortPrompt";
-import { runUndo, type UndoTotals } from "../../state/undo.svelte";
+import { isAlreadyUndone, runUndo, type UndoTotals } from "../../state/undo.svelte";
 import { contentLanguageName, sentences, t } from "../../text/language.svelte";
 import { say, sayFailure } from "../../text/say";
+import { sayUndoFailure } from "../../undo/undoAndTell";
 import { extensionOf } from "./documents";
 
 export const kSampleSize = 30;
@@ -87,17 +88,11 @@ export class SampleSort {
   }
 
   async undo() {
-    if (this.work) return;
+    if (this.work || !this.#sessionId) return;
     this.work = "undoing";
-    try {
-      if (!this.#sessionId) throw new Error("Activity has no entry of this sort");
-      const totals = await runUndo("onboarding", [this.#sessionId]);
-      this.undoMessage = undoText(totals);
-      if (totals.filesRestored > 0) this.moved = 0;
-    } catch (failure) {
-      console.warn("[first launch] the undo failed:", failure);
-      this.undoMessage = t("onboarding.undo.failed");
-    }
+    const { message, isBack } = await undoSort(this.#sessionId);
+    this.undoMessage = message;
+    if (isBack) this.moved = 0;
     await this.#findPlaces();
     this.work = undefined;
   }
@@ -125,6 +120,15 @@ function troubleOf(outcome: ApplyOutcome): string {
     t(outcome.isPutBack ? "onboarding.applyFailed" : "onboarding.applyFailedMidway"),
     reason,
   ]);
+}
+
+export async function undoSort(sessionId: string): Promise<{ message: string; isBack: boolean }> {
+  try {
+    const totals = await runUndo("onboarding", [sessionId]);
+    return { message: undoText(totals), isBack: totals.filesRestored > 0 };
+  } catch (failure) {
+    return { message: sayUndoFailure(failure, "history.undoFailed"), isBack: isAlreadyUndone(failure) };
+  }
 }
 
 function undoText({ filesRestored: count, filesSkipped, filesFailed, cancelled }: UndoTotals): string {

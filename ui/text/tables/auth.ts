@@ -2,7 +2,8 @@
 export default {
   welcomeTitle: "Welcome to Quorva",
   signInSubtitle: "Sign in to your account",
-  createAccountSubtitle: "Create your account",
+  createAccountSubtitle:
+    "You need an account for more sorts, for rules that file by themselves, and for the search.",
   signInTab: "Sign in",
   createAccountTab: "Create account",
 

@@ -41,7 +41,6 @@ export default {
     "This version of Quorva is out of date and can no longer sort reliably. Update now to keep organizing your files.",
   updateNow: "Update now",
   downloadManually: "Download manually",
-  signInToApply: "Create your account to keep organizing.",
   notFound: "This page doesn't exist.",
 
   guide: "Guide",

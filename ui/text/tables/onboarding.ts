@@ -59,7 +59,6 @@ export default {
   "undo.left.one": "{count} could not go back; Activity shows it.",
   "undo.left.other": "{count} could not go back; Activity shows them.",
   "undo.none": "No file was put back.",
-  "undo.failed": "Couldn't undo just now. You can undo this sort from Activity.",
 
   "search.title": "Find any file again",
   "search.filesOrganized.one": "{count} file organized.",
