@@ -4,6 +4,7 @@
 #include <gio/gio.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <gtk/gtk.h>
 #include <signal.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -15,6 +16,7 @@
 #include <future>
 #include <map>
 #include <mutex>
+#include <set>
 #include <thread>
 
 #include "files/move/running_operations.h"
@@ -400,6 +402,40 @@ TEST(GtkDesktopTest, BarsFindTheIconOfTheTrayByItsName) {
   const std::string name = property("IconName");
   EXPECT_EQ(name.find('/'), name.npos);
   EXPECT_TRUE(fs::exists(property("IconThemePath") + "/hicolor/scalable/apps/" + name + ".svg"));
+}
+
+TEST(GtkDesktopTest, TheFirstClosingTellsThatTheProgramGoesOn) {
+  Screen& screen = Screen::get();
+  DesktopService notices("org.freedesktop.Notifications", "Notify", [&](GDBusMessage* call) {
+    g_autoptr(GVariant) title = g_variant_get_child_value(g_dbus_message_get_body(call), 3);
+    screen.note(g_variant_get_string(title, nullptr));
+    return g_variant_new("(u)", 1);
+  });
+  const auto close = [] {
+    GList* all = gtk_window_list_toplevels();
+    for (GList* each = all; each; each = each->next) {
+      const char* title = gtk_window_get_title(GTK_WINDOW(each->data));
+      if (title && std::string_view(title) == "Quorva") gtk_window_close(GTK_WINDOW(each->data));
+    }
+    g_list_free(all);
+  };
+  const std::string page = R"(<script>
+    document.addEventListener("visibilitychange", () => tell(document.visibilityState));
+    tell("loaded");
+  </script>)";
+  screen.open("main", "/closed", page);
+  screen.desktop().show_window("main");
+  EXPECT_EQ(screen.next(), "loaded");
+  on_drawing_thread(close);
+  const std::set<std::string> told{screen.next(), screen.next()};
+  EXPECT_EQ(told, (std::set<std::string>{"hidden", "Quorva goes on working"}));
+
+  screen.desktop().show_window("main");
+  EXPECT_EQ(screen.next(), "visible");
+  on_drawing_thread(close);
+  EXPECT_EQ(screen.next(), "hidden");
+  screen.desktop().show_notification(Sentence("Another"), Sentence("notice"));
+  EXPECT_EQ(screen.next(), "Another");
 }
 
 constexpr const char* kTellsFocus = R"(<script>

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { requireSignIn } from "../../../ui/account/account.svelte";
 import { unopened } from "../../../ui/bridge/openAddress.svelte";
 import SignInWall from "../../../ui/shell/signIn/SignInWall.svelte";
+import { click } from "../click";
 import { refuse, startCore } from "../core";
 
 const kTokens = { access_token: "a.e30.c", refresh_token: "r" };
@@ -86,6 +87,31 @@ test("an account needs a yes to the terms, and the service keeps the hash of the
       consentTextHash: "3ef5de7f26287a3926e27ec0ca748efd7f0084ee06e46c48a4699e3b22e2ece8",
     },
   ]);
+});
+
+test("a sort that was made without an account can be undone here, until somebody has one", async () => {
+  const rows = [{ undone: false }, { undone: false }, { undone: true }];
+  const sorts = [{ id: "2" }];
+  const commands = {
+    get_undoable_session: () => sorts[0] ?? null,
+    get_session_details: () => ({ operations: rows }),
+    get_running_undo: () => null,
+    execute_undo: () => (
+      sorts.pop(),
+      { filesRestored: 2, filesSkipped: 0, filesFailed: 0, cancelled: false }
+    ),
+  };
+  const { args } = open("launch_unauthenticated", commands);
+  await screen.findByText("2 files organized.");
+  await click(button("Undo"));
+  await screen.findByText("2 files put back where they were.");
+  expect(args("execute_undo")).toMatchObject([{ sessionId: "2" }]);
+  expect(screen.queryByText("2 files organized.")).toBeNull();
+
+  cleanup();
+  localStorage.setItem("quorva_has_account", "true");
+  expect(open("launch_unauthenticated", commands).args("get_undoable_session")).toEqual([]);
+  localStorage.removeItem("quorva_has_account");
 });
 
 test("cancelling the browser is silent, and the port is let go", async () => {

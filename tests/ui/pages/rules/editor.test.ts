@@ -57,6 +57,7 @@ test("further rules of one request are shown before they are saved with the firs
   startCore({
     ...spaceCommands([space()]),
     get_setting: () => null,
+    get_autostart: () => false,
     generate_rule_from_prompt: () => ({
       success: true,
       rules: [{ ...storedRule(), trigger_type: "on_change" }, images],
@@ -78,6 +79,7 @@ test("further rules of one request are shown before they are saved with the firs
   await fireEvent.click(screen.getByRole("checkbox", { name: /Inbox/ }));
   await press("Save Rule");
   await screen.findByText("2 rules saved");
+  await screen.findByRole("link", { name: "Launch at login" }); // Until that is on, they don't run after each login.
   const shared = { id: null, triggerType: "on_change", scopeFolderPath: "/in" };
   expect(saved).toMatchObject([
     { name: "Papers", ...shared },
