@@ -419,13 +419,16 @@ TEST(GtkDesktopTest, TheFirstClosingTellsThatTheProgramGoesOn) {
     }
     g_list_free(all);
   };
-  const std::string page = R"(<script>
-    document.addEventListener("visibilitychange", () => tell(document.visibilityState));
-    tell("loaded");
-  </script>)";
-  screen.open("main", "/closed", page);
+  screen.open("main", "/closed", R"(<script>
+    const look = () => {
+      if (!document.hasFocus()) return setTimeout(look, 10);
+      document.addEventListener("visibilitychange", () => tell(document.visibilityState));
+      tell("in front");
+    };
+    look();
+  </script>)");
   screen.desktop().show_window("main");
-  EXPECT_EQ(screen.next(), "loaded");
+  EXPECT_EQ(screen.next(), "in front");
   on_drawing_thread(close);
   const std::set<std::string> told{screen.next(), screen.next()};
   EXPECT_EQ(told, (std::set<std::string>{"hidden", "Quorva goes on working"}));
