@@ -65,6 +65,16 @@ const then = (button, next) => async (person) => {
 
 export const states = [
   { name: "first-launch-welcome", path: "/", core },
+  {
+    name: "first-launch-again",
+    path: "/",
+    core(core) {
+      core.firstLaunch();
+      localStorage.removeItem("quorva_has_account");
+      core.get_undoable_session = () => ({ id: "1" });
+      core.get_session_details = () => ({ operations: Array(30).fill({ undone: false }) });
+    },
+  },
   { name: "first-launch-terms-needed", path: "/", core, steps: downloads },
   { name: "first-launch-preparing", path: "/", core, steps: choose },
   { name: "first-launch-planned", path: "/", core: readingContents, steps: choose },
