@@ -48,6 +48,7 @@ export function answers(core) {
   const tag = (name, confidence, source = "heuristic") => ({ name, confidence, source });
   Object.assign(core, {
     get_spaces: () => core.spaces,
+    missed_files: () => [],
     get_watcher_status: () => ({}),
     get_space_top_entities_cmd: () => entities,
     get_space_entities_cmd: () => entities,
