@@ -65,12 +65,20 @@ std::string folder_key(std::string_view path) {
   return key;
 }
 
+void KnownFolders::add_as_written(std::string_view folder) {
+  std::string path;
+  for (const std::string_view name : folder_segments(folder)) {
+    path = join(path, name);
+    names_[folder_key(path)].emplace(name);
+  }
+}
+
 void KnownFolders::add(std::string_view folder) {
+  add_as_written(folder);
   std::string path;
   for (const std::string_view name : folder_segments(folder)) {
     path = join(path, name);
     const std::string key = folder_key(path);
-    names_[key].emplace(name);
     names_without_accents_[without_accents(key)].emplace(name);
     names_in_singular_[in_singular(key)].emplace(name);
   }

@@ -18,6 +18,8 @@ std::string folder_key(std::string_view path);
 class KnownFolders {
  public:
   void add(std::string_view folder);  // And those above it.
+  // The same, but one that is written without accents or in the plural is another: "Bills" beside "Bill".
+  void add_as_written(std::string_view folder);
 
   bool has(std::string_view folder) const { return names_.contains(folder_key(folder)); }
   // The folder with each name as it is known. One that fits two folders, or none, stays as it is written.

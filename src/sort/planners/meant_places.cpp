@@ -176,9 +176,13 @@ void MeantPlaces::tidy(std::vector<SortingPlan>& rows, std::vector<LeftInPlaceIt
       left_in_place.push_back({row.file, kNoFolderNamed, row.source_path});
     if (!folder) return true;
     row.target_folder = std::move(*folder);
-    if (row.target_folder != kTopFolder) known_.add(row.target_folder);
+    if (row.target_folder != kTopFolder) known_.add_as_written(row.target_folder);
     return false;
   });
+  // Only now: an answer that names both "Bill" and "Bills" means two folders.
+  for (const SortingPlan& row : rows) {
+    if (row.target_folder != kTopFolder) known_.add(row.target_folder);
+  }
 }
 
 std::optional<std::string> meant_file_name(std::string_view written, std::string_view current,

@@ -1,5 +1,6 @@
 #include "sort/planners/meant_places.h"
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include "sort/plan/plan_reply.h"
@@ -10,6 +11,7 @@
 namespace quorva {
 namespace {
 
+using ::testing::ElementsAre;
 using MaybeText = std::optional<std::string>;
 
 InputFile file_of(const char* path, const char* modified = "") {
@@ -62,6 +64,24 @@ TEST(MeantPlacesTest, AFolderIsTheOneThatTheModelMeant) {
         << json::to_json_string(folder);
   EXPECT_EQ(places.folder_of("Docs/notes", sort.files[1]), "Docs/notes");
   EXPECT_EQ(places.folder_of("Photos/YEAR", sort.files[1]), "Photos/YEAR");  // Nothing tells which.
+}
+
+TEST(MeantPlacesTest, FoldersThatOneAnswerTellsApartAreTwo) {
+  const SortToPlan sort{.files = {file_of("/home/t/in/a.txt"), file_of("/home/t/in/b.txt")}};
+  MeantPlaces places(sort);
+  const auto tidied = [&](std::vector<std::string> folders) {
+    std::vector<SortingPlan> rows;
+    std::vector<LeftInPlaceItem> left_in_place;
+    for (size_t i = 0; i < folders.size(); ++i)
+      rows.push_back({.target_folder = folders[i], .source_path = std::string(sort.files[i].path())});
+    places.tidy(rows, left_in_place);
+    for (size_t i = 0; i < folders.size(); ++i) folders[i] = rows.at(i).target_folder;
+    return folders;
+  };
+  EXPECT_THAT(tidied({"Bill", "Bills"}), ElementsAre("Bill", "Bills"));
+  EXPECT_THAT(tidied({"Taxes", "taxes"}), ElementsAre("Taxes", "Taxes"));
+  EXPECT_THAT(tidied({"Tax Returns", "Bills"}), ElementsAre("Tax Returns", "Bills"));
+  EXPECT_THAT(tidied({"Tax Return", "Bill"}), ElementsAre("Tax Returns", "Bill")) << "Of a later answer";
 }
 
 TEST(MeantPlacesTest, AFolderThatIsThereIsNoPlaceholder) {
