@@ -3518,7 +3518,7 @@ export const phrases = {
   // Fixed: "The plan names no folder for it inside the sorted one."
   "sort.no_folder_named": "The model’s answer doesn’t say clearly where this file belongs.",
   "sort.no_model_used": "No language model was used. Files are grouped by type and date. To sort by your own instructions, check in Settings that a model is ready.",
-  "sort.no_plan": "The model answers, but with no plan. It says: {words}",
+  "sort.no_plan": "The model answers, but with no plan. Try again, or choose another model. It says: {words}",
   "sort.not_meant": "Your instructions are about other files.",
   // Fixed: "The file does not establish {customer} as its customer or partner. Left unchanged for review."
   "sort.other_customer": "Nothing in this file says that it belongs to {customer}. Left unchanged for review.",

@@ -58,7 +58,9 @@ bool is_too_much_at_once(const LLMError& error, size_t files);
 // it. At the begin of a sort nobody waits for that many.
 inline constexpr size_t kMostInVain = 12;
 inline constexpr size_t kMostInVainAtFirst = 2;
-inline constexpr Phrase kNoPlan{"sort.no_plan", "The model answers, but with no plan. It says: {words}"};
+inline constexpr Phrase kNoPlan{
+    "sort.no_plan",
+    "The model answers, but with no plan. Try again, or choose another model. It says: {words}"};
 inline constexpr Phrase kPlanUnreadable{
     "sort.plan_unreadable",
     "The model answers, but in a form that Quorva can’t read. Try again, or choose another model."};
