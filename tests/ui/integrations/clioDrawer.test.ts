@@ -176,11 +176,27 @@ test("from a matter in Clio all files go there but those that surely belong to a
     matches: [{ matter_id }],
     default_action,
   });
-  const results = [match(0, "57", "upload"), match(1, "58", "upload"), match(2, "58", "needs_review")];
-  const { drawer } = await previewOf(4, { clio_match_matters: () => ({ results, stats: {} }) }, "57");
+  const tie = (n: number, ...ids: string[]) => ({
+    ...match(n, "", "skip"),
+    ...{
+      matches: ids.map((matter_id) => ({ matter_id, confidence: 0.9 })),
+      is_tie: true,
+      top_confidence: 0.9,
+    },
+  });
+  const results = [
+    match(0, "57", "upload"),
+    match(1, "58", "upload"),
+    match(2, "58", "needs_review"),
+    tie(3, "58", "59"), // Both are another client's.
+    tie(4, "58", "57"),
+  ];
+  const { drawer } = await previewOf(6, { clio_match_matters: () => ({ results, stats: {} }) }, "57");
   expect(drawer.rows.map(({ matter, action }) => [matter?.id, action])).toEqual([
     ["57", "upload"],
     ["58", "skip"],
+    ["57", "upload"],
+    [undefined, "skip"],
     ["57", "upload"],
     ["57", "upload"],
   ]);

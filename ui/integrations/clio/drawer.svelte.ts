@@ -22,7 +22,7 @@ import {
   type Listing,
 } from "./files";
 import { renewMatters, type Matter } from "./matters";
-import { decisionOf, isLikely, isNear, isReady, rowOfMatch, type Row } from "./rows";
+import { belongsElsewhere, decisionOf, isLikely, isNear, isReady, rowOfMatch, type Row } from "./rows";
 import { jobCalled, type DrawerWish, type Job } from "./uploads.svelte";
 
 const kAnalysis = "content_analysis_enabled";
@@ -251,8 +251,9 @@ export class Drawer {
   #rowOf(path: string, match: ClioFileMatch | undefined): Row {
     const row: Row = match ? rowOfMatch(match) : { path, action: "skip" };
     if (!this.matter) return row;
-    const isOfOther = match?.default_action === "upload" && row.matter?.id !== this.matter.id;
-    return isOfOther ? { ...row, action: "skip" } : { path, action: "upload", matter: this.matter };
+    return match && belongsElsewhere(match, this.matter)
+      ? { ...row, action: "skip" }
+      : { path, action: "upload", matter: this.matter };
   }
 
   #review(rows: Row[]) {

@@ -38,6 +38,14 @@ export function rowOfMatch(match: ClioFileMatch): Row {
   };
 }
 
+// Surely, and be it that nobody knows to which of another client's matters.
+export function belongsElsewhere(match: ClioFileMatch, { id }: Matter): boolean {
+  const { matches, default_action, is_tie, top_confidence } = match;
+  if (default_action === "upload") return matches[0]?.matter_id !== id;
+  const mayBeOurs = matches.some(({ matter_id, confidence }) => matter_id === id && isLikely(confidence));
+  return is_tie && (top_confidence ?? 0) >= kSure && !mayBeOurs;
+}
+
 export function pickedByHand(row: Row, matter: Matter | undefined): Row {
   return {
     ...row,
