@@ -276,7 +276,10 @@ test("a rule that a refinement leaves out is no longer stored", async () => {
   ]);
 });
 
-test("a folder that is added for a rule about what files say is read", async () => {
+test.each([
+  "{entity.sender|Unsorted}",
+  "{entity.date.year}", // Unread, an invoice counts as of the first date in it, be it that of the order.
+])("a folder that is added for a rule that files into “%s” is read", async (destination) => {
   const known = space({ kgIngest: false });
   const list = [known];
   const core = startCore({
@@ -291,7 +294,7 @@ test("a folder that is added for a rule about what files say is read", async () 
   const choice = new SpaceChoice(null, "");
   choice.choose(known, true);
   await choice.addNew();
-  const action = { ...storedRule().actions[0]!, params: { destination: "{entity.sender|Unsorted}" } };
+  const action = { ...storedRule().actions[0]!, params: { destination } };
   const { notes } = await choice.attach([storedRule({ actions: [action] })]);
   const changed = core.calls.filter(({ command }) => command === "update_space");
   expect(changed.map(({ args }) => (args as { space: Space }).space)).toMatchObject([

@@ -73,9 +73,7 @@ export class SpaceChoice {
   // and whether all are read that the rules need to be.
   async attach(rules: readonly Rule[]): Promise<{ notes: string[]; areRead: boolean }> {
     const ruleIds = rules.flatMap(({ id }) => id ?? []);
-    const needReading = rules.some(({ actions }) =>
-      /\{[^{}]*entity\.(?!date)/i.test(JSON.stringify(actions)),
-    );
+    const needReading = rules.some(({ actions }) => /\{[^{}]*entity\./i.test(JSON.stringify(actions)));
     const notes: string[] = [];
     const mayRead = await isOn("content_analysis_enabled");
     const unread: string[] = [];
