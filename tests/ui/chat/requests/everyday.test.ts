@@ -162,13 +162,21 @@ test.each<[Locale, string[], string[]]>([
 
 test.each<[Locale, ...string[]]>([
   ["en", "Undo what you've just done", "Undo the last operation", "Undo the last action"],
-  ["en", "undo the previous sort", "undo the last two sorts", "undo both sorts", "revert the latest change"],
+  [
+    "en",
+    "undo the previous sort",
+    "undo the last two sorts",
+    "undo both sorts",
+    "revert the latest change",
+    "take back the last 2 things you did",
+  ],
   [
     "de",
     "Mach rückgängig, was du gerade gemacht hast",
     "Mach den letzten Vorgang rückgängig",
     "Mach die vorherige Sortierung rückgängig",
     "Mach die letzten 3 Änderungen rückgängig",
+    "Mach die letzten zwei Schritte rückgängig",
   ],
   [
     "es",
