@@ -61,6 +61,16 @@ std::string first_doi(std::string_view text) {
   return found ? std::string(found->groups.front()) : "";
 }
 
+// A page that names other papers, too, doesn't tell which one is its own.
+std::string only_doi(std::string_view text) {
+  std::string doi;
+  for (const PatternMatch& found : kDoi->find_all(text)) {
+    if (!doi.empty() && !equal_but_ascii_case(found.groups.front(), doi)) return "";
+    doi = found.groups.front();
+  }
+  return doi;
+}
+
 // Models make DOIs up, and a wrong one leads to another paper.
 std::string doi_if_in_text(std::string_view said, std::string_view text) {
   const std::string doi = first_doi(said);
@@ -90,7 +100,7 @@ bool is_no_paper(const Value& answer) {
 
 Citation citation_without_model(const Paper& paper) {
   return {.title = std::string(name_stem(paper.name)),
-          .doi = first_doi(first_characters(text_of(paper), kFirstPage))};
+          .doi = only_doi(first_characters(text_of(paper), kFirstPage))};
 }
 
 Citation citation_of(const Value& answer, const Paper& paper) {

@@ -87,8 +87,9 @@ test("collections are found by their whole path, on every page, and not in the t
 test("without a model, papers go into the chosen collection under the names of their files", async () => {
   const { zotero, preview, apply } = await startZotero();
   const files = [
-    paper("a.pdf", "See (doi:10.1000/a(1)b). And 10.1000/other"),
+    paper("a.pdf", "See (doi:10.1000/a(1)b). 10.1000/A(1)B"),
     paper("B.PDF", `${"x ".repeat(1500)}10.1000/cited`),
+    paper("comment.pdf", "Comment on 10.1000/a(1)b. 10.1000/own"),
   ];
   const job = await preview(zotero.addCollection("Thesis"), files);
   expect(job.plan).toMatchObject({
@@ -96,10 +97,11 @@ test("without a model, papers go into the chosen collection under the names of t
     message: expect.stringContaining("No language model"),
   });
   job.plan.items[0].local_path = "/etc/passwd"; // The stored plan counts.
-  expect((await apply(job)).body).toEqual({ created: 2, failed: 0 });
+  expect((await apply(job)).body).toEqual({ created: 3, failed: 0 });
   expect(zotero.papers()).toMatchObject([
     { title: "a", DOI: "10.1000/a(1)b", collections: ["Thesis"], files: ["/home/ann/a.pdf"] },
     { title: "B", DOI: "", collections: ["Thesis"], files: ["/home/ann/B.PDF"] },
+    { title: "comment", DOI: "", collections: ["Thesis"], files: ["/home/ann/comment.pdf"] },
   ]);
 });
 
