@@ -126,7 +126,7 @@ class RandomToldTest : public RandomHistoryBase {
     // Elsewhere Activity looks for none.
     const std::string sorted = get_session_folder_path(*db, thing.operation.session_id).value_or("");
     if (!thing.operation.undone && is_within(place, sorted)) EXPECT_EQ(thing.current_path, place) << what;
-    if (why.code == kKeepsNewName.code) {
+    if (why.code == kKeepsNewName.code && !place.empty()) {  // Else an editor has saved it anew.
       EXPECT_EQ(fact(why, "file"), FileLines::name_in(thing.operation.source_path)) << what;
       EXPECT_EQ(fact(why, "name"), FileLines::name_in(place)) << what;
       EXPECT_FALSE(is_restored_name(fact(why, "name"), fact(why, "file")))
@@ -284,8 +284,7 @@ class RandomToldTest : public RandomHistoryBase {
     EXPECT_EQ(std::ssize(stay), static_cast<int64_t>(result->files_skipped + result->files_failed));
     EXPECT_EQ(std::ssize(stay), static_cast<int64_t>(preview.files - preview.files_ready));
     EXPECT_EQ(told_before_and_after(result->errors), told_before_and_after(preview.errors));
-    // What lay outside its sorted folder may be in that by now, as folders have gone home.
-    if (std::ranges::count(result->errors, kOnlyOutside.code, &Sentence::code) > 0) return;
+    if (has_touched_) return;
     UndoContext again = undo_search_roots({}, {});
     EXPECT_EQ(preview_restore_everything_scan(*db, {}, again).files_ready, 0u) << "one press does it all";
   }
@@ -309,29 +308,9 @@ class RandomToldTest : public RandomHistoryBase {
   }
   void expect_all_as_before() override { check_laws(); }
 
-  // The person drags a sorted file elsewhere, gives it another name, or does both. Often they take it home.
-  void drag_by_hand() override {
-    const std::vector<std::string> sorted = sorted_files(), around = folders();
-    if (sorted.empty() || around.empty()) return;
-    const std::string from = one_of(sorted);
-    const fs::path home = home_of(read(from));
-    const fs::path into = any(2)   ? home.parent_path()
-                          : any(2) ? fs::path(from).parent_path()
-                                   : fs::path(one_of(around));
-    const fs::path to = into / (any(2) ? home.filename() : fs::path("name " + std::to_string(any(9))));
-    if (fs::is_directory(folder / into) && !fs::exists(folder / to)) drag(from, to);
-  }
-
   std::string any_answer() { return one_of(std::vector<std::string>{"", kBeside, kInstead}); }
 
   void take_step() override {
-    const std::vector<std::string> all = files();
-    if (!is_dying_ && any(8) == 0 && all.size() > 4) return delete_by_hand(one_of(all));
-    if (!is_dying_ && any(8) == 0) {
-      const std::string home = home_of(read(one_of(all)));
-      if (!fs::exists(folder / home) && fs::is_directory((folder / home).parent_path()))
-        return put_by_hand(home);
-    }
     answer_ = any_answer();
     RandomHistoryBase::take_step();
   }
@@ -486,7 +465,7 @@ TEST_F(RandomToldTest, WhatWasOnceUntrue) {
 }
 
 TEST_F(RandomToldTest, CheckResultActivityAndDiskTellTheSame) {
-  is_hard_ = only_takes_new_ones_ = true;
+  is_hard_ = only_takes_new_ones_ = touches_things_ = keeps_identities_ = true;
   play_all_told();
 }
 

@@ -1,5 +1,4 @@
-// Any history of sorts, moved folders, merges and reverts, undone in any order: after every step History, the
-// check before an undo and the disk tell the same. SEED=7 RUNS=1 repeats one.
+// Any history, undone from the newest run on, all at once or in any order: see random_history.h.
 #include <gtest/gtest.h>
 
 #include <iterator>
@@ -60,7 +59,7 @@ class RandomUndoTest : public RandomHistoryBase {
       const size_t kind = any(7);
       if (kind == 0) move_folder();
       if (kind == 1) merge();
-      if (kind == 2) rename_by_hand();
+      if (kind == 2) touch_anything();
       if (kind > 2) sort();
       if (any(3) == 0) damage_ledger();
     }
@@ -625,14 +624,14 @@ run 1
 run 2 merges A into D
   A/c -> D/c
 undo run 2
-names A: own 1
+by hand: A -> own 1
 undo run 1)",
     // A merge leaves a folder that keeps something, and the person drags it away.
     R"({ "A/a: A/a", "A/c: A/c", "A/C/e: A/C/e", "B/b: B/b" }
 run 1 merges A into C
   A/a -> C/a
   A/C/e -> C/e
-names A: B/own 1
+by hand: A -> B/own 1
 undo run 1)",
     // An undo had to make it again for its own file alone.
     R"({ "A/a: A/a", "A/c: A/c" }
@@ -641,7 +640,7 @@ run 1
 run 2 merges A into B/C
   A/c -> B/C/c
 undo run 1
-names A: own 1
+by hand: A -> own 1
 undo run 2)",
     // A file keeps its later name in a folder that was dragged away.
     R"({ "B/C/e: B/C/e" }
@@ -649,7 +648,7 @@ run 1
   B/C/e -> A/e
 run 2
   A/e -> A/a
-names B: A/own 1
+by hand: B -> A/own 1
 undo run 1
 undo run 2)",
     // The person's empty folder was removed, though the one around it keeps something.
@@ -665,7 +664,7 @@ run 2 merges A into B
   A/a -> B/a
   A/C/b -> B/b
 undo run 2
-names A/C: A/own 1
+by hand: A/C -> A/own 1
 undo run 1)",
     // An undo has made it again, and was stopped before it had put anything into it.
     R"({ "A/B/b: A/B/b", "A/C/c: A/C/c" }
@@ -674,7 +673,7 @@ run 1 merges A into D
   A/C/c -> D/C/c
 undo run 1
   (to be stopped at step 4)
-names A/B: own 1)",
+by hand: A/B -> own 1)",
     // An undo puts a file into a moved folder, around which the person has renamed another one.
     R"({ "A/a: A/a", "A/c: A/c", "B/C/e: B/C/e" }
 run 1
@@ -683,14 +682,14 @@ run 2 moves a folder
   A -> B/C/A
 run 3
   B/C/A/c -> B/C/A/D/c
-names B/C: B/own 1
+by hand: B/C -> B/own 1
 undo run 1
-names B/own 1: B/own 2
+by hand: B/own 1 -> B/own 2
 undo one by one
 undo run 3)",
     // The person renames what a stopped undo had made again, and another run's file leaves it empty.
     R"({ "A/a: A/a", "A/c: A/c" }
-names A: own 1
+by hand: A -> own 1
 run 1 merges own 1 into B/C
   own 1/a -> B/C/a
   own 1/c -> B/C/c
@@ -698,7 +697,7 @@ undo run 1
   (to be stopped at step 2)
 run 2
   B/C/a -> own 1/a
-names own 1: own 3
+by hand: own 1 -> own 3
 undo run 2
 undo run 1)",
     // One file has the name of another one, in a folder that the person has dragged away.
@@ -708,7 +707,7 @@ run 1
 run 3
   b -> B/C/b
 by hand: A/a (1) <-> B/C/b
-names A: B/own 1
+by hand: A -> B/own 1
 undo run 3)",
     // A run goes on, and makes a folder anew which it had met and the person has dragged away since.
     R"({ "B/C/d: B/C/d", "B/C/e: B/C/e", "a: a", "b: b" }
@@ -716,7 +715,7 @@ run 1
   B/C/e -> A/e
   b -> B/C/b
   B/C/d -> A/D/d
-names B: A/own 1
+by hand: B -> A/own 1
 continue run 1
   a -> B/a)",
     // The same once the undo had noted its first files.
@@ -726,22 +725,22 @@ run 1 merges B into D
   B/a -> D/a
 undo run 1
   (to be stopped at step 4)
-names B: own 1)",
+by hand: B -> own 1)",
     // A merge removes the person's folder, which an earlier run had emptied under another name.
     R"({ "B/C/d: B/C/d", "B/C/e: B/C/e", "B/a: B/a" }
 run 1
   B/C/d -> A/d
-names B/C: B/own 1
+by hand: B/C -> B/own 1
 run 2
   B/own 1/e -> C/e
-names B/own 1: B/own 2
+by hand: B/own 1 -> B/own 2
 run 3 merges B into C
   B/a -> C/a)",
     // A run makes a folder for a moment where the person's own had been, which it then meets elsewhere.
     R"({ "A/a: A/a", "B/C/d: B/C/d", "B/a: B/a" }
 run 1
   B/C/d -> B/D/d
-names B: A/own 1
+by hand: B -> A/own 1
 run 2
   A/a -> B/a
   A/own 1/a -> A/own 1/D/a
@@ -750,7 +749,7 @@ run 2
     R"({ "A/c: A/c", "B/C/d: B/C/d", "B/C/e: B/C/e", "B/a: B/a" }
 run 1 merges A into B
   A/c -> B/c
-names B: own 1
+by hand: B -> own 1
 run 2 moves a folder
   own 1/C -> A
 run 3
@@ -783,7 +782,7 @@ undo one by one)",
     R"({ "A/a: A/a", "B/a: B/a", "a: a" }
 run 1
   A/a -> B/C/a
-names B: own 1
+by hand: B -> own 1
 continue run 1
   a -> B/a
 run 2
@@ -816,7 +815,7 @@ run 2 lets two files change places
   b -> b (moving)
   b (moving) -> A/a
 by hand: B/new 0 <-> A/a
-names B: A/own 1
+by hand: B -> A/own 1
 undo one by one
 undo run 1
 undo run 2)",
@@ -825,7 +824,7 @@ undo run 2)",
 run 1
   B/a -> B/C/a
   B/C/e -> C/e
-names B/C: A/own 1
+by hand: B/C -> A/own 1
 run 2 moves a folder
   A -> D
 by hand: D -> D by hand 1
@@ -839,9 +838,9 @@ run 1 moves a folder
   B/C -> A/C
 run 2
   A/C/d -> A/C/C/d
-names A: own 1
+by hand: A -> own 1
 undo run 2
-names own 1: B/own 2)",
+by hand: own 1 -> B/own 2)",
     // A run has moved a folder that two undone ones had made and removed. Nothing of it is left to undo.
     R"({ "A/C/c: A/C/c" }
 run 2 merges A into B/E
@@ -929,7 +928,7 @@ run 2 merges B into own 1
   B/a -> own 1/a (1)
 run 3 moves a folder
   D -> B
-names B/C: B/own 2
+by hand: B/C -> B/own 2
 undo one by one)",
     // The person has let two files change places, in a folder that a run has made anew.
     R"({ "A/C/a: A/C/a", "B/C/d: B/C/d", "B/b: B/b" }
@@ -997,7 +996,7 @@ run 6
 run 1
   A/c -> B/c
   B/c -> A/c
-names A: own 1
+by hand: A -> own 1
 undo run 1
 run 2 lets two files change places
   own 1/c -> B/C/e)",
@@ -1148,9 +1147,9 @@ run 2 lets two files change places
   B/C/d -> B/C/d (moving)
   b -> B/C/d
   B/C/d (moving) -> b
-names A: B/own 1
+by hand: A -> B/own 1
 by hand: b <-> B/C/e
-names B/C: B/own 1/own 2
+by hand: B/C -> B/own 1/own 2
 undo one by one)",
     // A file is home only while the folder that stands in for its own is there.
     R"({ "B/C/d: B/C/d", "C/c: C/c" }
@@ -1428,7 +1427,7 @@ run 1 merges B into A
 run 3
   b -> B/new 0
 undo run 1
-names B/C: B/own 1)",
+by hand: B/C -> B/own 1)",
     // A folder had stepped out of its own way. That name isn't the one of its home.
     R"({ "B/a: B/a" }
 run 1 moves a folder
@@ -1485,7 +1484,7 @@ undo one by one)",
     R"({ "K/x: K/x", "F/y: F/y" }
 run 1
   F/y -> K/y
-by hand: removes F
+deletes F
 run 2 moves a folder
   K -> F
 undo run 1
@@ -1507,10 +1506,10 @@ run 1 merges A into B/E
   A/c -> B/E/c
 run 2
   C/A/d -> C/new 2
-by hand: removes C/A
+deletes C/A
 continue run 1
   C/new 2 -> B/E/new 2
-by hand: removes C
+deletes C
 run 3 moves a folder
   E -> C
 undo run 2)",
@@ -1520,7 +1519,7 @@ run 1
   D/C/b -> b
 run 3
   B/C/a -> B/E/a
-by hand: removes D/C
+deletes D/C
 run 4 merges B into A
   B/C/e -> A/C/e
   B/E/a -> A/E/a
@@ -1614,7 +1613,7 @@ continue run 1
     R"({ "A/a: A/a", "B/E/", "C/d: C/d", "a: a" }
 run 1
   C/d -> D/C/d
-by hand: removes C
+deletes C
 run 2 moves a folder
   B -> C
 run 3
@@ -1635,7 +1634,7 @@ run 2
   C/d -> D/d
 run 3
   D/d -> D/C/new 0
-by hand: removes A/C
+deletes A/C
 run 4 moves a folder
   D/C -> A/C
 run 6 moves a folder
@@ -1722,7 +1721,7 @@ run 2
 run 3
   C/A/a -> A/a
 by hand: A/a -> C/A/a
-by hand: removes A
+deletes A
 run 4 moves a folder
   C/A -> A
 undo run 2)",
@@ -1731,14 +1730,14 @@ undo run 2)",
 run 1 merges C/A into A
   C/A/a -> A/a
   C/A/d -> A/d
-by hand: removes C
+deletes C
 run 2 moves a folder
   A/C -> C
 revert A/d to C/A/d
   to C/A/d
 run 4
   C/A/d -> C/d
-by hand: removes C/A
+deletes C/A
 undo run 2
 undo run 1)",
     // A revert leads back to the folder that the file had left later than its first.
@@ -1844,7 +1843,7 @@ run 4 moves a folder
     R"({ "A/a: A/a", "B/C/e: B/C/e", "b: b" }
 run 1
   A/a -> B/A/new 0
-names A: B/C/own 1
+by hand: A -> B/C/own 1
 continue run 1
   b -> A/b
   A/b -> B/b)",
@@ -1908,12 +1907,12 @@ by hand: B -> E/B/B)",
     R"({ "A/a: A/a", "A/c: A/c", "B/C/d: B/C/d" }
 run 1
   A/c -> B/C/B/new 3
-names A: B/C/own 1
+by hand: A -> B/C/own 1
 run 2 moves a folder
   B/C -> A/C
 by hand: A -> A by hand 1
 undo run 2
-names B/C: B/own 2
+by hand: B/C -> B/own 2
 undo run 1)",
     // An empty folder of a run goes, though it lies elsewhere and nothing is left to take out of it.
     R"({ "A/C/a: A/C/a", "A/c: A/c", "B/a: B/a" }
@@ -1925,7 +1924,7 @@ run 3
 by hand: A/C/B -> B/B
 revert E/c to A/c
   to A/c
-by hand: removes A/C)",
+deletes A/C)",
     // It goes with the last file that a person had put there, too.
     R"({ "A/c: A/c", "B/b: B/b", "C/d: C/d", "D/C/e: D/C/e" }
 run 1
@@ -1942,11 +1941,11 @@ undo run 3)",
 run 1
   B/C/e -> B/e
   B/a -> B/A/a
-names B: A/own 1
+by hand: B -> A/own 1
 run 3
   b -> B/b
   A/own 1/A/a -> A/own 1/a
-names A/own 1/C: A/own 1/own 2)",
+by hand: A/own 1/C -> A/own 1/own 2)",
     // An empty folder of the person's own has the place of one that a run had made, and another removed.
     R"({ "a: a", "b: b", "B/c: B/c" }
 run 1
@@ -1964,7 +1963,7 @@ run 1 merges A into B
 makes A
 run 2
   b -> A/b
-renames A to mine)",
+by hand: A -> mine)",
     // After a kill an empty folder goes, and the file's own undo makes it again.
     R"({ "A/c: A/c", "B/a: B/a", "a: a" }
 It dies at step 11 of:
@@ -2012,7 +2011,7 @@ undo run 1
   (to be stopped at step 2)
 continue run 1
   A/a -> B/a
-names B: own 1)",
+by hand: B -> own 1)",
     // An undo brings another one back in the place of the person's private one.
     R"({ "B/E/", "B/a: B/a", "a: a" }
 run 1 merges B into C
@@ -2026,9 +2025,9 @@ undo run 3)",
     R"({ "B/C/e: B/C/e", "D/C/c: D/C/c" }
 run 1
   D/C/c -> D/c
-by hand: removes D/C
+deletes D/C
 by hand: D/c -> B/C/c
-by hand: removes D
+deletes D
 run 3 moves a folder
  in E
   B -> D
@@ -2067,8 +2066,8 @@ run 2
   C/a -> B/C/a
   B/C/a -> E/a
   b -> E/b
-by hand: removes C/A
-by hand: removes C
+deletes C/A
+deletes C
 revert E/a to C/a
 by hand: C/a <-> E/b
 run 6
@@ -2178,18 +2177,8 @@ TEST_F(RandomUndoTest, EveryFileComesHomeWhereFoldersKeepChangingPlaces) {
   play_all([&] { play(); });
 }
 
-TEST_F(RandomUndoTest, EveryFileComesHomeToItsRenamedFolder) {
-  names_own_folders_ = true;
-  play_all([&] { play(); });
-}
-
-TEST_F(RandomUndoTest, EveryFileComesHomeAndAPersonsNewFoldersStay) {
-  is_hard_ = makes_folders_ = true;
-  play_all([&] { play(); });
-}
-
-TEST_F(RandomUndoTest, EveryFileComesHomeThoughAnotherOneHasGotItsPlace) {
-  puts_others_there_ = true;
+TEST_F(RandomUndoTest, NothingIsLostThoughAPersonMovesThingsMeanwhile) {
+  is_hard_ = touches_things_ = true;
   play_all([&] { play(); });
 }
 
