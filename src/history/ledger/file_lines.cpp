@@ -337,14 +337,11 @@ void FileLines::meet_folder(Session& session, std::string_view path) {
   session.met_folders.erase(met);
 }
 
-// Where a run had made or removed one, the person may have made another since. That is a thing of its own.
+// Where a run has removed one, the person may have made another since. That is a thing of its own. Else it
+// may be a copy, as on a new disk, and place tells.
 FileLines::Item FileLines::unless_replaced(Item folder, std::string_view identity) {
   const std::string* last = last_identity(folder);
-  const auto seen = last ? last_seen_.find(*last) : last_seen_.end();
-  const bool was_of_run = seen != last_seen_.end() && seen->second.made_by != kNone;
-  const std::vector<Fate>& fates = things_[folder].fates;
-  const bool was_removed = !fates.empty() && fates.back().removed;
-  if (!last || *last == identity || (!was_removed && !was_of_run)) return folder;
+  if (!last || *last == identity || (!gone_.contains(*last) && !is_another_by_now(folder))) return folder;
   const Place place = things_[folder].place;
   leave(folder);
   return add_thing(place, true);

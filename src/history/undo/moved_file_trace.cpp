@@ -16,6 +16,7 @@
 #include "files/move/move.h"
 #include "files/paths/drives.h"
 #include "files/read/fingerprint.h"
+#include "history/ledger/folder_sample.h"
 #include "history/ledger/identity.h"
 #include "history/undo/copied_folders.h"
 #include "history/undo/gone_files.h"
@@ -267,6 +268,18 @@ bool is_recorded(const FileLines::Step& step, const fs::path& path) {
   const bool is_folder = facts && facts->kind == FileKind::kFolder;
   if (!facts || is_folder != step.is_folder) return false;
   return is_folder || is_content_of(step, file_content_fingerprint(path));
+}
+
+bool holds_what_it_held(const FileLines& lines, FileLines::Item folder, const fs::path& place) {
+  const int moved = lines.last_step(folder);
+  const FolderSample sample = folder_sample_of(lines.at(moved).hash);
+  std::unordered_set<std::string> left;
+  for (int step = moved + 1; step < lines.count(); ++step) left.insert(lines.home(step));
+  return sample.empty() || std::ranges::any_of(sample, [&](const auto& file) {
+           const auto& [name, content] = file;
+           return left.contains(lines.path(folder) + "/" + name) ||
+                  file_content_fingerprint(place / name) == content;
+         });
 }
 
 void add_search_roots(UndoContext& context, const std::vector<int>& steps) {

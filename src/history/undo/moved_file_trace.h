@@ -39,6 +39,8 @@ std::unordered_set<std::string> folders_of_runs(const FileLines& lines, const st
 
 // The file that this row of the ledger had moved, and no other of that name. Folders are all alike.
 bool is_recorded(const FileLines::Step& step, const std::filesystem::path& path);
+// Some of the files that lay in the folder when it was moved last. Those that runs have taken out count, too.
+bool holds_what_it_held(const FileLines& lines, FileLines::Item folder, const std::filesystem::path& place);
 bool is_content_of(const FileLines::Step& step, const std::optional<ContentFingerprint>& content);
 
 // Whether a later run has brought it where it is, alone or with a folder above it.

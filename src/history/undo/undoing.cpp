@@ -252,8 +252,10 @@ Finding Undoing::find() {
                   .obstacle = [this](const Finding& finding, Item item,
                                      const fs::path& to) { return obstacle(finding, item, to); },
                   .is_recorded =
-                      [&lines](Item file, const fs::path& path) {
-                        return quorva::is_recorded(lines.at(lines.last_step(file)), path);
+                      [&lines](Item item, const fs::path& path) {
+                        return lines.is_folder(item)
+                                   ? holds_what_it_held(lines, item, path)
+                                   : quorva::is_recorded(lines.at(lines.last_step(item)), path);
                       },
                   .left_standing = std::move(left_standing),
                   .gone_folders = context_.gone_folders,

@@ -36,18 +36,18 @@ bool differs_only_in_letters(const Place& one, const Place& other) {
 
 Finding::Finding(const FileLines& lines, const std::vector<int>& steps, const Answers& answers,
                  const Help& help, const std::unordered_set<Item>& unclear)
-    : lines_(lines), after_(lines, steps), guests_in_(help.guests_in), renamed_(lines.renamed_folders()) {
+    : lines_(lines), help_(help), after_(lines, steps), renamed_(lines.renamed_folders()) {
   for (Item item = 1; item < lines.count_items(); ++item) {
     if (lines.is_folder(item) || !lines.identity(item)) known_[place_by_ledger(item)].push_back(item);
   }
   for (const int step : help.left_standing) after_.add_way_of(step);
   do {  // Until nothing is taken for a stranger any more.
     has_recognised_ = false;
-    look(answers, help, unclear);
+    look(answers, unclear);
   } while (has_recognised_);
 }
 
-void Finding::look(const Answers& answers, const Help& help, const std::unordered_set<Item>& unclear) {
+void Finding::look(const Answers& answers, const std::unordered_set<Item>& unclear) {
   things_.clear();
   facts_.clear();
   seen_.clear();
@@ -55,12 +55,12 @@ void Finding::look(const Answers& answers, const Help& help, const std::unordere
   obstacles_.clear();
   lost_names_.clear();
   next_stranger_ = lines_.count_items();
-  find_what_goes_back(answers, help);
+  find_what_goes_back(answers);
   if (has_recognised_) return;
-  find_guests(help, unclear);
-  if (keep_names()) find_guests(help, unclear);  // Whose own names are free then.
+  find_guests(unclear);
+  if (keep_names()) find_guests(unclear);  // Whose own names are free then.
   give_own_names();
-  find_obstacles(help);
+  find_obstacles();
   find_companions();
   find_other_shots();
   find_folders(unclear);
@@ -97,7 +97,7 @@ void Finding::let_step_out_of_own_way(std::vector<Change>& changes) {
 
 // --- What has a part in the undo ---
 
-void Finding::find_what_goes_back(const Answers& answers, const Help& help) {
+void Finding::find_what_goes_back(const Answers& answers) {
   std::vector<Item> all;
   for (const auto& [item, _] : after_.first_steps()) all.push_back(item);
   look_ahead(all.size(), [&](size_t i) {
@@ -113,7 +113,7 @@ void Finding::find_what_goes_back(const Answers& answers, const Help& help) {
     if (by_path) at(*by_path);
   }
   for (const auto& [item, step] : after_.first_steps()) {
-    if (!lines_.is_folder(item) && !find_file(item, help)) continue;
+    if (!lines_.is_folder(item) && !find_file(item)) continue;
     // It may have made these folders useful, even if a person had put it there.
     for (Item folder = things_.at(item).place.folder; folder != kTopItem;
          folder = things_.at(folder).place.folder) {
@@ -133,9 +133,9 @@ void Finding::find_what_goes_back(const Answers& answers, const Help& help) {
 }
 
 // False when it is gone, or has only been recognised.
-bool Finding::find_file(Item file, const Help& help) {
+bool Finding::find_file(Item file) {
   if (!things_.contains(file) || !lines_.identity(file) || may_be_copy(file)) {
-    const auto path = help.search(file);
+    const auto path = help_.search(file);
     auto place = path ? place_at(*path) : std::nullopt;
     if (path && !place) place = place_at(resolve_links(path->parent_path()) / path->filename());
     const auto there = place ? at(*place) : std::nullopt;
@@ -265,11 +265,11 @@ std::unordered_set<Place, HashPlace> Finding::homes_of_others() const {
   return homes;
 }
 
-void Finding::find_obstacles(const Help& help) {
+void Finding::find_obstacles() {
   for (const auto& [item, step] : after_.first_steps()) {
     const auto found = things_.find(item);
     if (found == things_.end() || !found->second.home || found->second.home == found->second.place) continue;
-    const auto obstacle = help.obstacle(*this, item, path(found->second.home->folder));
+    const auto obstacle = help_.obstacle(*this, item, path(found->second.home->folder));
     if (!obstacle) continue;
     obstacles_.emplace(item, *obstacle);
     found->second.home.reset();
@@ -362,7 +362,7 @@ void Finding::find_other_shots() {
   }
 }
 
-void Finding::find_guests(const Help& help, const std::unordered_set<Item>& unclear) {
+void Finding::find_guests(const std::unordered_set<Item>& unclear) {
   std::unordered_set<Place, HashPlace> taken;
   for (const auto& [_, thing] : things_) {
     if (thing.home) taken.insert(*thing.home);
@@ -379,7 +379,7 @@ void Finding::find_guests(const Help& help, const std::unordered_set<Item>& uncl
     add_folder(place->folder);
     add_folder(own->folder);
     const bool may_be_elsewhere = std::ranges::any_of(lines_.lost_folders(), [&](const auto& lost) {
-      return !lost.second.may_be_gone && !help.gone_folders.contains(lost.first) &&
+      return !lost.second.may_be_gone && !help_.gone_folders.contains(lost.first) &&
              is_within(lines_.path(own->folder), lost.second.place);
     });
     if (may_be_elsewhere) continue;                        // Nobody could look for it there.
@@ -387,27 +387,27 @@ void Finding::find_guests(const Help& help, const std::unordered_set<Item>& uncl
     if (!place || at(*place) != item) continue;
     // Where only its place tells, another file may have that by now.
     const bool is_known = lines_.is_folder(item) || lines_.identity(item);
-    if (!is_known && help.is_recorded && !help.is_recorded(item, path(*place))) continue;
+    if (!is_known && !help_.is_recorded(item, path(*place))) continue;
     const bool keeps_name =
         !lines_.is_folder(item) && !after_.name_before_restored(item, lines_.lies(item).name);
     const Place home = {own->folder, keeps_name ? place->name : own->name};
     const bool is_beside = place->folder == home.folder;
     if (is_beside && is_held(home)) continue;
-    if (!is_near(home, help) && !is_near(*place, help)) continue;
+    if (!is_near(home) && !is_near(*place)) continue;
     const bool is_taken = !taken.insert(home).second;
     if (!is_beside || !is_taken) belongs_to(item, home);
   }
 }
 
 // In the sorted folder, or wherever this undo moves anything.
-bool Finding::is_near(const Place& place, const Help& help) const {
+bool Finding::is_near(const Place& place) const {
   const std::string folder = path(place.folder);
-  if (!help.run_folder || is_within(folder, *help.run_folder)) return true;
+  if (!help_.run_folder || is_within(folder, *help_.run_folder)) return true;
   // Also around folders that the ledger doesn't know.
   for (Item each = place.folder; each != kTopItem; each = things_.at(each).place.folder) {
     if (after_.first_steps().contains(each)) return true;
   }
-  return after_.leads_through(place.folder) && !is_within(*help.run_folder, folder);
+  return after_.leads_through(place.folder) && !is_within(*help_.run_folder, folder);
 }
 
 void Finding::belongs_to(Item item, const Place& own) {
@@ -421,7 +421,7 @@ void Finding::belongs_to(Item item, const Place& own) {
   if (after_.first_steps().empty() && !may_go_alone) return;
   add_folder(own.folder);
   const auto may_move = [&](const Place& place) {
-    return !guests_in_ || relative_path_under(path(place), *guests_in_).has_value();
+    return !help_.guests_in || relative_path_under(path(place), *help_.guests_in).has_value();
   };
   if (!may_move(own) && !may_move(things_.at(item).place)) return;
   things_.at(item).home = own;
@@ -598,9 +598,10 @@ std::optional<Item> Finding::known_at(const Place& place, const fs::path& path, 
   const auto known = known_.find(place);
   if (known == known_.end()) return std::nullopt;
   const auto may_be_it = [&](Item item) {
+    if (lines_.is_folder(item) != is_folder) return false;
     const std::string* last = is_folder ? lines_.last_identity(item) : nullptr;
-    if (last && *last != identity) return false;  // The person's own.
-    return lines_.is_folder(item) == is_folder && (!lines_.identity(item) || lines_.is_another_by_now(item));
+    if (last && *last != identity) return may_be_copy_of(item, *last, path);  // Else it is the person's own.
+    return !lines_.identity(item) || lines_.is_another_by_now(item);
   };
   std::optional<Item> found;
   for (const Item item : known->second) {  // Of two, the one that a run has touched.
@@ -609,6 +610,14 @@ std::optional<Item> Finding::known_at(const Place& place, const fs::path& path, 
     if (may_be_it(item) && (!found || !is_hidden)) found = item;
   }
   return found;
+}
+
+// Of a folder that is found nowhere any more. As a whole a copy goes home only if it holds what that one did.
+bool Finding::may_be_copy_of(Item folder, const std::string& identity, const fs::path& path) const {
+  const auto lost = lines_.lost_folders().find(identity);
+  const bool is_nowhere = lost != lines_.lost_folders().end() && !lost->second.may_be_gone &&
+                          help_.gone_folders.contains(identity);
+  return is_nowhere && (lines_.steps_of(folder).empty() || help_.is_recorded(folder, path));
 }
 
 // A person has dragged it there, and nobody has looked for it.

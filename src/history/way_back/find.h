@@ -39,8 +39,10 @@ class Finding {
     // Why a thing can't move from one folder to another, whatever lies there.
     std::function<std::optional<Sentence>(const Finding&, Item, const std::filesystem::path& to)> obstacle =
         [](const auto&, auto, const auto&) { return std::nullopt; };
-    // Whether what lies there holds what the ledger had noted of that file.
-    std::function<bool(Item file, const std::filesystem::path&)> is_recorded = {};
+    // Whether what lies there holds what the ledger had noted of that file or folder.
+    std::function<bool(Item item, const std::filesystem::path&)> is_recorded = [](auto, const auto&) {
+      return true;
+    };
     std::vector<int> left_standing = {};         // By the person, who would have them undone else.
     std::set<std::string> gone_folders = {};     // The identities of those that are nowhere any more.
     std::optional<std::string> guests_in = {};   // What lies or belongs elsewhere stays, unless it is undone.
@@ -78,24 +80,24 @@ class Finding {
   std::optional<FileFacts> seen_at(Item item, const std::filesystem::path& path) const;
 
  private:
-  void look(const Answers& answers, const Help& help, const std::unordered_set<Item>& unclear);
-  void find_what_goes_back(const Answers& answers, const Help& help);
+  void look(const Answers& answers, const std::unordered_set<Item>& unclear);
+  void find_what_goes_back(const Answers& answers);
   bool may_be_copy(Item file) const;
-  bool find_file(Item file, const Help& help);
+  bool find_file(Item file);
   void find_folders_around(Item file);
   void find_newcomer(Item file);
   bool has_made_again(Item folder, WallTime birth);
   bool keep_names();  // Answers whether there are any.
   void give_own_names();
   std::unordered_set<Place, HashPlace> homes_of_others() const;  // Which other undos may bring back.
-  void find_obstacles(const Help& help);
-  void find_guests(const Help& help, const std::unordered_set<Item>& unclear);
+  void find_obstacles();
+  void find_guests(const std::unordered_set<Item>& unclear);
   void find_folders(const std::unordered_set<Item>& unclear);
   void find_removed_folder(Item folder);
   void find_companions();
   void find_other_shots();
   void belongs_to(Item item, const Place& own);
-  bool is_near(const Place& place, const Help& help) const;
+  bool is_near(const Place& place) const;
   void add_folder(Item folder);
   bool comes_back(Item folder);
 
@@ -107,6 +109,7 @@ class Finding {
   Place place_by_ledger(Item item) const;
   std::optional<Item> known_at(const Place& place, const std::filesystem::path& path, bool is_folder,
                                const FileDetails& details) const;
+  bool may_be_copy_of(Item folder, const std::string& identity, const std::filesystem::path& path) const;
   void recognise_lost(const std::filesystem::path& path, const FileDetails& details);
   bool is_known(Item folder) const;   // By its identity.
   bool was_touched(Item item) const;  // By a run.
@@ -116,8 +119,8 @@ class Finding {
   void look_into(Item folder);
 
   const FileLines& lines_;
+  const Help help_;
   AfterUndo after_;
-  const std::optional<std::string> guests_in_;
   std::set<Item> renamed_;                                         // Folders, by a person.
   std::unordered_map<Place, std::vector<Item>, HashPlace> known_;  // By the ledger, what may lie there.
   std::unordered_map<std::string, Item> recognised_;               // Elsewhere, by their paths.

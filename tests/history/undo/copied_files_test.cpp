@@ -161,22 +161,6 @@ TEST_F(CopiedFilesTest, AFolderThatWasMadeOfTwoStandsForOneOfThem) {
   }
 }
 
-// Nothing tells it from a new one, so it stays.
-TEST_F(CopiedFilesTest, AnEmptyMovedFolderIsKnownByTheFolderAroundIt) {
-  for (const bool is_alone : {true, false}) {
-    fs::remove_all(folder);
-    for (const char* file : {"a", "b"}) put(file, file);
-    fs::create_directories(folder / "Empty");
-    const std::string session = sort({{"Empty", "Sorted/Empty"}, {"a", "Sorted/a"}, {"b", "Sorted/b"}});
-    const fs::path copied = is_alone ? "Sorted/Empty" : "../folder";
-    copy_by_hand(copied, "../new");
-    fs::rename(sandbox_ / "new", (folder / copied).lexically_normal());
-    undo(session);
-    EXPECT_EQ(fs::exists(folder / "Empty"), !is_alone);
-    EXPECT_THAT(files(), ElementsAre("a: a", "b: b"));
-  }
-}
-
 // No run has ever moved these files.
 TEST_F(CopiedFilesTest, AnEmptyMovedFolderIsKnownByWhatLiesBesideIt) {
   const auto replace = [&](const fs::path& each) {

@@ -264,6 +264,18 @@ class RandomHistoryBase : public UndoTestBase {
     let_grow_older(folder / place);
   }
 
+  // As on a new disk, or by a backup or sync program: all is there, and the system takes it for something
+  // else.
+  void write_anew(const std::string& path) {
+    told("writes " + path + " anew");
+    has_written_anew_ = true;
+    let_clock_come_after();
+    const fs::path place = path == "." ? folder : folder / path, first = sandbox_ / "first";
+    fs::rename(place, first);
+    ASSERT_EQ(std::system(("cp -a '" + first.native() + "' '" + place.native() + "'").c_str()), 0);
+    fs::remove_all(first);
+  }
+
   // What is at home in a folder belongs to it wherever that is. What only lies in it goes home, unless the
   // person has taken it out of the sorted folder.
   void touch(const std::string& path) {
@@ -467,7 +479,10 @@ class RandomHistoryBase : public UndoTestBase {
       EXPECT_TRUE(is_restored_name(file, home) || is_told(file, must_be_home)) << home << " lies at " << file;
     }
     if (!is_in_order() || has_touched_) return;
-    EXPECT_EQ(rights_of_folders(), first_folders_);
+    auto now = rights_of_folders();
+    if (has_written_anew_)
+      std::erase_if(now, [&](const auto& each) { return !first_folders_.contains(each.first); });
+    EXPECT_EQ(now, first_folders_);
   }
 
   // Else Activity doesn't tell that these are back.
@@ -484,6 +499,10 @@ class RandomHistoryBase : public UndoTestBase {
   // --- Stories ---
 
   virtual void take_step() {
+    if (writes_anew_ && !has_written_anew_ && !is_dying_ && any(5) == 0) {
+      const std::vector<std::string> there = folders();
+      return write_anew(there.empty() || any(2) ? "." : one_of(there));
+    }
     if (touches_things_ && !is_dying_ && any(4) == 0) return touch_anything();
     if (moves_folders_ && any(8) > 0) return any(4) ? move_folder() : merge();
     switch (any(10)) {
@@ -535,6 +554,7 @@ class RandomHistoryBase : public UndoTestBase {
       check_laws();
     }
     if (HasFailure()) return;
+    if (writes_anew_ && !has_written_anew_) write_anew(".");
     may_stop_ = false;
     const bool is_one_by_one = any(3);
     if (is_one_by_one) undo_one_by_one();
@@ -579,7 +599,7 @@ class RandomHistoryBase : public UndoTestBase {
     story_ = testing::PrintToString(tree()) + "\n";
     count_ = 0;
     may_stop_ = true;
-    has_touched_ = keeps_order_ = false;
+    has_touched_ = keeps_order_ = has_written_anew_ = false;
   }
 
   // Each person's folder has to grow older before the first run, so those of many are made at once.
@@ -673,6 +693,8 @@ class RandomHistoryBase : public UndoTestBase {
       make_folder_by_hand(part[1]);
     } else if (says("deletes (.+)", step)) {
       delete_by_hand(part[1]);
+    } else if (says("writes (.+) anew", step)) {
+      write_anew(part[1]);
     } else if (says("saves (.+)", step)) {
       save_anew(part[1]);
     } else if (says("puts (.+)", step)) {
@@ -710,6 +732,7 @@ class RandomHistoryBase : public UndoTestBase {
   bool is_hard_ = false;
   bool moves_folders_ = false;  // And little else.
   bool touches_things_ = false;
+  bool writes_anew_ = false;          // Once.
   bool keeps_identities_ = false;     // Then nothing is saved anew, or has another's place by hand.
   bool only_takes_new_ones_ = false;  // When a run goes on.
 
@@ -729,9 +752,10 @@ class RandomHistoryBase : public UndoTestBase {
   std::multiset<std::string> contents_;
   std::map<std::string, fs::perms> first_folders_;
   std::map<std::string, std::string> first_places_;  // Of folders, by identity.
-  bool has_touched_ = false;                         // A person anything.
-  std::set<std::string> touched_;                    // What lies, or was at home, in what they have moved,
-  std::set<std::string> taken_along_;                // or only lay in it.
+  bool has_written_anew_ = false;
+  bool has_touched_ = false;           // A person anything.
+  std::set<std::string> touched_;      // What lies, or was at home, in what they have moved,
+  std::set<std::string> taken_along_;  // or only lay in it.
 };
 
 }  // namespace quorva

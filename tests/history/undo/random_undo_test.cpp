@@ -2182,6 +2182,11 @@ TEST_F(RandomUndoTest, NothingIsLostThoughAPersonMovesThingsMeanwhile) {
   play_all([&] { play(); });
 }
 
+TEST_F(RandomUndoTest, EveryFileComesHomeInACopyOfAll) {
+  writes_anew_ = true;
+  play_all([&] { play(); });
+}
+
 TEST_F(RandomUndoTest, ADamagedLedgerLosesNoFileAndRefusesNoUndo) {
   is_hard_ = true;
   play_all([&] { play_with_damage(); });
