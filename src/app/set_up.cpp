@@ -33,7 +33,6 @@
 #include "files/move/new_file.h"
 #include "handoff/staged_file.h"
 #include "history/ledger/recovery.h"
-#include "history/undo/old_rows.h"
 #include "knowledge/cards/ask_for_cards.h"
 #include "knowledge/commands.h"
 #include "knowledge/graph/duplicate_entities.h"
@@ -289,12 +288,6 @@ void SetUp::recover_moves() {
     unclear_runs_ = recover_interrupted_runs(*app_.database_);
   } catch (const Error& error) {
     log_warn("Could not look for runs that were cut off: {}", error.what());
-  }
-  try {
-    settle_old_rows(*app_.database_);
-    identify_moved_folders(*app_.database_);
-  } catch (const Error& error) {
-    log_warn("Some entries of History stay as an earlier version has left them: {}", error.what());
   }
 }
 

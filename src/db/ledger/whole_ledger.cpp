@@ -59,10 +59,6 @@ std::vector<LedgerSession> list_ledger_sessions(const Connection& db) {
       });
 }
 
-void set_undone_at(const Connection& db, std::string_view session, std::string_view time) {
-  db.run("UPDATE sort_sessions SET undone_at = ?2 WHERE id = ?1", session, time);
-}
-
 void set_identity(const Connection& db, std::string_view operation, std::string_view identity) {
   db.run("UPDATE file_operations SET identity = ?2 WHERE id = ?1", operation, identity);
 }

@@ -30,9 +30,6 @@ struct LedgerSession {
 std::vector<std::pair<std::string, std::string>> list_sorted_folders(const Connection& db);
 std::vector<LedgerSession> list_ledger_sessions(const Connection& db);
 
-// For a run whose files had gone back before its rows were settled.
-void set_undone_at(const Connection& db, std::string_view session, std::string_view time);
-
 // For a row that an earlier version has written.
 void set_identity(const Connection& db, std::string_view operation, std::string_view identity);
 

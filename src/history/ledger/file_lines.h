@@ -77,7 +77,7 @@ class FileLines {
     Item to_folder = 0;
     int before = kNone;  // The last step that had led here before this one, and after it.
     int after = kNone;
-    bool was_left_standing = false;  // By an earlier version, though its file had gone back.
+    bool was_left_standing = false;  // Though its file had gone back.
 
     OperationKey key() const { return {id, std::string(session), number}; }
     bool stands() const { return by == By::kRun && !undone; }
