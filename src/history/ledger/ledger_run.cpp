@@ -6,7 +6,6 @@
 #include <atomic>
 #include <chrono>
 #include <mutex>
-#include <thread>
 #include <unordered_map>
 #include <utility>
 
@@ -35,7 +34,6 @@ namespace {
 constexpr int kNamesTried = 10;  // For one file, while others take them.
 
 constexpr size_t kManyFiles = 200;  // Are worth threads of their own.
-constexpr size_t kGrowth = 5;       // Of a group: so many files are planned while one moves.
 
 constexpr int kAttemptsToClose = 3;  // Until then nobody can see or undo what has moved.
 
@@ -90,10 +88,6 @@ std::optional<uint32_t> rights_of(const fs::path& folder) {
   return lstat(folder.c_str(), &facts) == 0 ? std::optional<uint32_t>(facts.st_mode & 07777) : std::nullopt;
 }
 
-LedgerRun::NextMove moves_of(const std::vector<LedgerMove>& moves) {
-  return [&](size_t i) { return i < moves.size() ? &moves[i] : nullptr; };
-}
-
 }  // namespace
 
 // A move that is planned, with what History is told about it.
@@ -110,29 +104,14 @@ struct LedgerRun::Group {
   std::vector<Row> rows;
   std::unordered_set<std::string> sources;
   std::unordered_set<std::string> targets;
-  size_t most = kManyFiles;                           // The first ones are to move soon.
   std::unordered_map<std::string, int> last_numbers;  // By the names that were wanted.
   uint64_t folder_moves = 0;                          // Of all runs, when its rows were written.
 
-  bool is_full() const { return rows.size() >= most || (!rows.empty() && rows.back().is_folder); }
+  bool is_full() const { return rows.size() >= kMovesAtOnce || (!rows.empty() && rows.back().is_folder); }
   bool has_room_for(const LedgerMove& move) const {
     return !is_full() && !targets.contains(move.from.native()) && !sources.contains(move.to.native());
   }
   bool promises(const fs::path& name) const { return targets.contains(name.native()); }
-  // Whether these moves still begin with those that were planned.
-  bool begins(const NextMove& moves) const {
-    for (size_t i = 0; i < rows.size(); ++i) {
-      const LedgerMove* const move = moves(i);
-      if (move != &rows[i].move || move->from.native() != rows[i].operation.source_path ||
-          move->to != rows[i].target)
-        return false;
-    }
-    return true;
-  }
-  bool touches(const LedgerMove& move) const {
-    return promises(move.from) || promises(move.to) || sources.contains(move.to.native());
-  }
-
   void add(Row row) {
     if (!row.result) {
       sources.insert(row.move.from.native());
@@ -140,40 +119,6 @@ struct LedgerRun::Group {
     }
     rows.push_back(std::move(row));
   }
-};
-
-// The start of the next group, planned on a thread of its own while a large one is written down and moves.
-class LedgerRun::NextGroup {
- public:
-  ~NextGroup() { wait(); }
-
-  void plan(const NextMove& moves, size_t begin, const Group& moving, const Run& run) {
-    try {
-      thread_ = start_thread("next moves", [&, begin] {
-        group_ = plan_beside(moves, begin, moving, run);
-        planned_at_ = steady_now();
-      });
-    } catch (const Error&) {  // No thread can be had. Then it is planned when its turn has come.
-    }
-  }
-
-  // Empty when nothing was planned, or so long ago that files may have changed.
-  Group take() {
-    wait();
-    Group group = std::exchange(group_, {});
-    return steady_now() - planned_at_ < kStaysTrue ? std::move(group) : Group{};
-  }
-
- private:
-  static constexpr std::chrono::seconds kStaysTrue{1};
-
-  void wait() {
-    if (thread_.joinable()) thread_.join();
-  }
-
-  std::thread thread_;
-  SteadyTime planned_at_;
-  Group group_;
 };
 
 LedgerRun::LedgerRun(Database& db, Kind kind, std::string id, std::string operation, fs::path folder)
@@ -265,34 +210,13 @@ LedgerMoveResult LedgerRun::move(const LedgerMove& move, const Run& run) {
 }
 
 void LedgerRun::move_all(const std::vector<LedgerMove>& moves, const Run& run, const AfterEach& after_each) {
-  move_all(moves_of(moves), run, after_each);
-}
-
-void LedgerRun::plan_during(const std::function<void()>& work, const std::vector<LedgerMove>& moves,
-                            const Run& run) {
-  const NextMove next = moves_of(moves);
-  const Group nothing;
-  NextGroup first;
-  if (moves.size() >= kManyFiles) first.plan(next, 0, nothing, run);
-  work();
-  first_group_ = std::make_unique<Group>(first.take());
-}
-
-void LedgerRun::move_all(const NextMove& moves, const Run& run, const AfterEach& after_each) {
   const auto may_go_on = [&](size_t next) {
-    const LedgerMove* move = run.stopped() ? moves(next) : nullptr;
-    return !run.stopped() || (move && move->goes_along);
+    return !run.stopped() || (next < moves.size() && moves[next].goes_along);
   };
-  Group group;
-  NextGroup next_group;  // Goes first, because it looks at the other.
   for (size_t next = 0; may_go_on(next);) {
-    group = next_group.take();
-    if (const auto first = std::exchange(first_group_, nullptr); first && first->begins(moves))
-      group = std::move(*first);
-    plan_group(group, moves, next, run);
+    Group group = plan_group(moves, next, run);
     if (group.rows.empty() || !may_go_on(next)) return;
     note_what_lies_beside(group.rows.back());
-    if (group.rows.size() >= kManyFiles) next_group.plan(moves, next + group.rows.size(), group, run);
     std::unique_lock in_order(rows_in_order, kLongestWaitForFolder);
     write_ahead(group);
     const bool moves_folder = group.rows.back().is_folder && !group.rows.back().result;
@@ -305,7 +229,6 @@ void LedgerRun::move_all(const NextMove& moves, const Run& run, const AfterEach&
       if (run.stopped() && !row.move.goes_along) break;
       const auto result = row.result ? row.result : carry_out(row, group, row.move.goes_along ? Run() : run);
       if (!result) {
-        next_group.take();  // That would go on behind this one.
         ready_folders_.clear();
         break;
       }
@@ -315,31 +238,15 @@ void LedgerRun::move_all(const NextMove& moves, const Run& run, const AfterEach&
   }
 }
 
-void LedgerRun::plan_group(Group& group, const NextMove& moves, size_t begin, const Run& run) {
-  while (!group.is_full()) {
-    const LedgerMove* move = moves(begin + group.rows.size());
-    if (!move || !group.has_room_for(*move) || (run.stopped() && !move->goes_along)) break;
-    Row row = plan(*move, group);
+LedgerRun::Group LedgerRun::plan_group(const std::vector<LedgerMove>& moves, size_t begin, const Run& run) {
+  Group group;
+  for (size_t i = begin; i < moves.size() && group.has_room_for(moves[i]); ++i) {
+    if (run.stopped() && !moves[i].goes_along) break;
+    Row row = plan(moves[i], group);
     // What lies in a folder may move before it, so a folder has a group of its own.
     if (row.is_folder && !group.rows.empty()) break;
     group.add(std::move(row));
   }
-  take_fingerprints(group, run);
-}
-
-// Ends at the first move that may come out otherwise once the others have moved.
-LedgerRun::Group LedgerRun::plan_beside(const NextMove& moves, size_t begin, const Group& moving,
-                                        const Run& run) {
-  Group group;
-  group.most = moving.rows.empty() ? kMovesAtOnce : std::min(kGrowth * moving.rows.size(), kMovesAtOnce);
-  while (!group.is_full()) {
-    const LedgerMove* move = moves(begin + group.rows.size());
-    if (!move || !group.has_room_for(*move) || run.stopped() || moving.touches(*move)) break;
-    Row row = plan(*move, group);
-    if (row.result || row.is_folder || row.target != move->to) break;
-    group.add(std::move(row));
-  }
-  group.last_numbers.clear();  // Of the move that ended it, which is planned again.
   take_fingerprints(group, run);
   return group;
 }

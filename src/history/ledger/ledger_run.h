@@ -15,7 +15,6 @@
 #include <cstdint>
 #include <filesystem>
 #include <functional>
-#include <memory>
 #include <optional>
 #include <string>
 #include <system_error>
@@ -129,15 +128,9 @@ class LedgerRun {
 
   // In this order, until the run is stopped. Tells the result of each before the next one moves. Much faster
   // than one by one, because the rows of so many wait for the disk together:
-  static constexpr size_t kMovesAtOnce = 5000;
+  static constexpr size_t kMovesAtOnce = 2000;
   using AfterEach = std::function<void(size_t index, const LedgerMoveResult& result)>;
   void move_all(const std::vector<LedgerMove>& moves, const Run& run, const AfterEach& after_each);
-  // The same while the last ones are still being thought out: `next` waits for the move with that index, and
-  // answers null when there is none. Called by several threads. What it points to stays until all have moved.
-  using NextMove = std::function<const LedgerMove*(size_t index)>;
-  void move_all(const NextMove& next, const Run& run, const AfterEach& after_each);
-  // Does the work that comes before these moves, such as their backup. Meanwhile the first ones are planned.
-  void plan_during(const std::function<void()>& work, const std::vector<LedgerMove>& moves, const Run& run);
 
   // The person has moved something meanwhile, so folders of the same names may be others from now on. Whoever
   // reads the ledger then finds no row of what did not move.
@@ -175,9 +168,7 @@ class LedgerRun {
 
   struct Row;
   struct Group;
-  class NextGroup;
-  static void plan_group(Group& group, const NextMove& moves, size_t begin, const Run& run);
-  static Group plan_beside(const NextMove& moves, size_t begin, const Group& moving, const Run& run);
+  static Group plan_group(const std::vector<LedgerMove>& moves, size_t begin, const Run& run);
   static Row plan(const LedgerMove& move, Group& group);
   static std::optional<std::filesystem::path> free_name(const LedgerMove& move, const Group& group,
                                                         int* last_number = nullptr);
@@ -205,8 +196,7 @@ class LedgerRun {
   const std::filesystem::path folder_;  // None for what puts files back.
   std::vector<std::string> lasting_folders_;
   bool is_part_ = false;
-  std::string since_;                   // When it went on with an entry, or has begun anew.
-  std::unique_ptr<Group> first_group_;  // Planned before `move_all` is called.
+  std::string since_;  // When it went on with an entry, or has begun anew.
   const SteadyTime started_;
   bool open_ = true;
   std::optional<int64_t> folders_put_back_;

@@ -120,14 +120,14 @@ UndoResult Undoing::put_back(LedgerRun& ledger) {
       const size_t left_out = left_out_.size();
       const Thought thought = think();
       const bool is_all_done = make_changes(thought.finding, thought.plan, ledger);
-      marks_.store();
+      store_marks();
       if (is_all_done || context_.run.stopped()) break;
       surprises += left_out_.size() == left_out;
       ledger.begin_anew();
       look_anew();
     }
   } catch (...) {
-    marks_.store();
+    store_marks();
     throw;
   }
   finish();
@@ -606,7 +606,7 @@ bool Undoing::make_changes(const Finding& finding, const Plan& plan, LedgerRun& 
   for (const auto& [item, own] : own_) {
     if (ways_.at(newest(own).id).end == End::kDeleted) settle(finding, item);
   }
-  marks_.store();  // After a kill nothing is left to do for these.
+  store_marks();  // After a kill nothing is left to do for these.
   all_ = std::ranges::count_if(ways_, [](const auto& way) { return way.second.leads_home(); });
   tell_progress("restoring");
   Moving moving(finding, plan, ledger, context_.run,
@@ -743,7 +743,22 @@ void Undoing::mark(Item item, const std::vector<int>& undone) {
   for (const int step : past) {
     const auto own = std::ranges::find(told, lines.at(step).id, &Reasons::value_type::first);
     if (own == told.end() && lines.at(step).undone && got_old_name(lines.at(step))) continue;
-    marks_.add(lines.at(step).key(), own == told.end() ? Sentence() : own->second);
+    marks_.push_back(lines.at(step).key());
+    if (own != told.end()) told_with_marks_.push_back(*own);
+  }
+  if (marks_.size() >= LedgerRun::kMovesAtOnce) store_marks();
+}
+
+// While others still move: so History tells the truth whenever the program is killed. What can't be stored is
+// tried again the next time.
+void Undoing::store_marks() {
+  if (marks_.empty()) return;
+  try {
+    settle_file_operations(db_, marks_, told_with_marks_);
+    marks_.clear();
+    told_with_marks_.clear();
+  } catch (const DatabaseError& error) {
+    log_warn("{} operations can't be marked undone yet: {}", marks_.size(), error.what());
   }
 }
 
@@ -816,7 +831,7 @@ void Undoing::finish() {
   if (result_.cancelled) log_info("An undo was stopped after {} files", done_);
   tell_progress("restoring");
   if (context_.running) context_.running->set_stage("finishing");
-  if (!marks_.are_stored()) throw Error(kNotMarkedUndone);
+  if (!marks_.empty()) throw Error(kNotMarkedUndone);
 }
 
 void Undoing::tell_what_has_places_of_missing() {

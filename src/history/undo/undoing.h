@@ -20,11 +20,11 @@
 #include <vector>
 
 #include "db/engine/database.h"
+#include "db/ledger/file_operations.h"
 #include "files/move/file_groups.h"
 #include "history/ledger/ledger_run.h"
 #include "history/undo/undo_context.h"
 #include "history/undo/undo_records.h"
-#include "history/undo/undone_marks.h"
 #include "history/way_back/find.h"
 #include "history/way_back/move.h"
 
@@ -87,6 +87,7 @@ class Undoing {
   void note_what_will_be_empty(const Finding& finding, const Decision& decision);
   void settle(const Finding& finding, Item item);
   void mark(Item item, const std::vector<int>& undone);
+  void store_marks();
   bool got_old_name(const FileLines::Step& step);
   void tell_progress(std::string_view phase);
   void report_progress();  // Not too often.
@@ -118,7 +119,8 @@ class Undoing {
   uint64_t all_ = 0;                                                    // of those that go back.
   std::optional<SteadyTime> last_report_;
   std::set<std::filesystem::path> emptied_folders_;  // Through which the way of something had led.
-  UndoneMarks marks_{db_};
+  std::vector<OperationKey> marks_;                  // Of what is back: rows that are stored together.
+  Reasons told_with_marks_;                          // Of some of them.
   std::unordered_map<std::string, std::unordered_set<std::string>> got_old_names_;  // Rows, by their runs.
   std::vector<int> settled_steps_;
   UndoResult result_;

@@ -12,7 +12,6 @@
 #include "base/error.h"
 #include "base/paths.h"
 #include "base/text.h"
-#include "base/thread.h"
 #include "documents/facts/image_facts.h"
 #include "files/move/file_groups.h"
 #include "files/paths/file_names.h"
@@ -72,7 +71,6 @@ Plan Finding::plan() {
     plan.decision = decide(things_);
     plan.changes = order(plan.decision.now, plan.decision.wanted);
     const size_t known = things_.size();
-    look_ahead(plan.changes.size(), [&](size_t i) { return path(plan.changes[i].place); });
     for (const Change& change : plan.changes) at(change.place);
     if (things_.size() != known) continue;
     let_step_out_of_own_way(plan.changes);
@@ -98,12 +96,6 @@ void Finding::let_step_out_of_own_way(std::vector<Change>& changes) {
 // --- What has a part in the undo ---
 
 void Finding::find_what_goes_back(const Answers& answers) {
-  std::vector<Item> all;
-  for (const auto& [item, _] : after_.first_steps()) all.push_back(item);
-  look_ahead(all.size(), [&](size_t i) {
-    const Place& place = lines_.lies(all[i]);
-    return lines_.path(place.folder) + "/" + place.name;
-  });
   for (const auto& [item, step] : after_.first_steps()) {  // A person may have let them change places.
     const Place& place = lines_.lies(item);
     add_folder(lines_.is_folder(item) ? item : place.folder);
@@ -541,26 +533,12 @@ std::optional<FileFacts> Finding::seen_at(Item item, const fs::path& path) const
   return facts && found != facts_.end() && facts->is_same_file(found->second) ? facts : std::nullopt;
 }
 
-// At many places side by side.
-void Finding::look_ahead(size_t count, const std::function<std::string(size_t)>& path) {
-  constexpr size_t kMany = 200, kThreads = 4;
-  if (count < kMany) return;
-  std::vector<std::pair<std::string, std::optional<FileDetails>>> places(count);
-  const auto look = [&](size_t i) {
-    places[i].first = path(i);
-    places[i].second = own_file_details(places[i].first);
-  };
-  share_work("places", count, look, kThreads);
-  ahead_ = {std::make_move_iterator(places.begin()), std::make_move_iterator(places.end())};
-}
-
 std::optional<Item> Finding::at(const Place& place) {
   if (const auto seen = seen_.find(place); seen != seen_.end()) return seen->second;
   const bool has_folder = place.folder == kTopItem || !things_.at(place.folder).is_gone;
   if (!has_folder) unseen_[place.folder].push_back(place.name);
   const fs::path path = has_folder ? this->path(place) : fs::path();
-  const auto ahead = ahead_.extract(path);
-  const auto facts = !has_folder ? std::nullopt : ahead ? ahead.mapped() : own_file_details(path);
+  const auto facts = has_folder ? own_file_details(path) : std::nullopt;
   if (!facts || is_seen_in_other_letters(place, *facts)) return seen_[place] = std::nullopt;
   const bool is_folder = facts->kind == FileKind::kFolder ||
                          (facts->kind == FileKind::kLink && leads_to_own_folder(path, lines_));

@@ -105,7 +105,6 @@ class Finding {
 
   std::optional<Place> place_at(const std::filesystem::path& path);
   std::optional<Item> at(const Place& place);
-  void look_ahead(size_t count, const std::function<std::string(size_t)>& path);
   Place place_by_ledger(Item item) const;
   std::optional<Item> known_at(const Place& place, const std::filesystem::path& path, bool is_folder,
                                const FileDetails& details) const;
@@ -127,9 +126,8 @@ class Finding {
   std::map<std::string, std::string> found_folders_;
   bool has_recognised_ = false;                                     // Something, since this look began.
   std::unordered_map<Place, std::optional<Item>, HashPlace> seen_;  // By the disk, what lies there.
-  std::unordered_map<std::string, std::optional<FileDetails>> ahead_;
-  std::unordered_map<uint64_t, Item> by_number_;  // The same, by the file's number.
-  std::unordered_set<Item> newcomers_;            // Folders that only have the place of what a run had made.
+  std::unordered_map<uint64_t, Item> by_number_;                    // The same, by the file's number.
+  std::unordered_set<Item> newcomers_;  // Folders that only have the place of what a run had made.
   // Names that were looked for in folders that were gone by then.
   std::unordered_map<Item, std::vector<std::string>> unseen_;
   Things things_;

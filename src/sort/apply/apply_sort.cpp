@@ -155,7 +155,7 @@ class SortRun {
 
     LedgerRun ledger = open_history();  // Before a backup that may take long.
     plan_moves();
-    back_up(ledger);
+    back_up();
     emit_moves_progress(run_, 0, moves_.size());
     if (run_.stopped()) {
       log_info("apply_sort cancelled during pre-sort backup");
@@ -270,7 +270,7 @@ class SortRun {
              plural(into, "it was", "they were"));
   }
 
-  void back_up(LedgerRun& ledger) {
+  void back_up() {
     const std::optional<uint64_t> limit = backup_size_limit(db_);
     result_.backup_limit_bytes = limit;
     if (request_.backup_mode == BackupMode::kSkip) {
@@ -283,13 +283,10 @@ class SortRun {
     for (const LedgerMove& move : moves_) files.push_back(move.from);
     UnreadableFiles unreadable;
     try {
-      const auto copy_files = [&] {
-        backup_ = backup_with_history(
-            db_, session_, request_.folder, files,
-            request_.backup_mode == BackupMode::kForce ? std::nullopt : limit, run_,
-            [&](const BackupProgress& progress) { tell_backup_progress(progress); }, &unreadable);
-      };
-      ledger.plan_during(copy_files, moves_, run_);
+      backup_ = backup_with_history(
+          db_, session_, request_.folder, files,
+          request_.backup_mode == BackupMode::kForce ? std::nullopt : limit, run_,
+          [&](const BackupProgress& progress) { tell_backup_progress(progress); }, &unreadable);
     } catch (const Error& error) {
       log_warn("Sort backup failed, refusing to sort: {}", error.what());
       throw apply_error(ApplyBackupFailed{error.sentence()});

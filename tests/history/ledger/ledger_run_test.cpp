@@ -95,7 +95,7 @@ TEST_F(LedgerRunTest, WhatHasComeToAFreePlaceSinceIsNotReplaced) {
   EXPECT_THAT(rows("s"), ElementsAre("b -> x/b (1)"));
 }
 
-// Then the next ones are planned while these move, but not those that depend on them.
+// Their rows are written together, but not those of moves that depend on others.
 TEST_F(LedgerRunTest, VeryManyMovesComeOutAsIfEachWerePlannedInItsTurn) {
   std::vector<LedgerMove> moves;
   for (size_t i = 1; i < LedgerRun::kMovesAtOnce; ++i) {
@@ -128,36 +128,6 @@ TEST_F(LedgerRunTest, VeryManyMovesComeOutAsIfEachWerePlannedInItsTurn) {
     const FileOperation& row = rows[LedgerRun::kMovesAtOnce + i];
     EXPECT_EQ(row.target_path, folder / cases[i].place);
     EXPECT_EQ(row.file_size, cases[i].size) << row.target_path;
-  }
-}
-
-// Some can't be backed up, and others find their place taken.
-TEST_F(LedgerRunTest, WhatWasPlannedDuringABackupHoldsOnlyForTheSameMoves) {
-  std::vector<LedgerMove> moves;
-  for (int i = 0; i < 300; ++i) {
-    const std::string name = std::to_string(i);
-    put(name, name);
-    moves.push_back(move(name, "x/" + name));
-  }
-  for (const int stays : {-1, 100, 299}) {
-    const std::string id = "without " + std::to_string(stays);
-    LedgerRun run(*db, {.id = id, .folder = folder});
-    std::vector<LedgerMove> planned = moves;
-    run.plan_during([] {}, planned, {});
-    if (stays >= 0) planned.erase(planned.begin() + stays);
-    put("x/7", "taken");
-    expect_all_moved(run, planned);
-    run.close();
-    const std::vector<FileOperation> rows = list_session_operations(db, id);
-    ASSERT_EQ(rows.size(), planned.size());
-    for (size_t i = 0; i < rows.size(); ++i) {
-      const std::string name = planned[i].from.filename();
-      EXPECT_EQ(rows[i].source_path, planned[i].from);
-      EXPECT_EQ(rows[i].target_path, folder / "x" / (name == "7" ? "7 (1)" : name));
-      EXPECT_EQ(read(fs::path(rows[i].target_path).lexically_relative(folder).native()), name);
-      fs::rename(rows[i].target_path, planned[i].from);
-    }
-    fs::remove_all(folder / "x");
   }
 }
 
