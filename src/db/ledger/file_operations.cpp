@@ -182,12 +182,6 @@ std::vector<FileOperation> list_session_operations(const Connection& db, std::st
   return db.all(sql, read_operation, session_id);
 }
 
-std::optional<std::string> last_operation_of(const Connection& db, std::string_view session_id) {
-  return db.first(
-      "SELECT id FROM file_operations WHERE session_id = ? ORDER BY rowid DESC LIMIT 1",
-      [](const Row& row) { return row.text(0); }, session_id);
-}
-
 bool was_moved_on(const Connection& db, const FileOperation& operation) {
   std::vector<std::string> around;
   for (const std::string_view folder : folder_ancestors(operation.target_path)) around.emplace_back(folder);

@@ -77,7 +77,6 @@ struct FileOperation {
 };
 std::vector<FileOperation> list_session_operations(const Connection& db,
                                                    std::string_view session_id);  // Oldest first.
-std::optional<std::string> last_operation_of(const Connection& db, std::string_view session_id);
 // Another run has taken that very file on from there, or a folder around it.
 bool was_moved_on(const Connection& db, const FileOperation& operation);
 

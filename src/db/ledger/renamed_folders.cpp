@@ -58,12 +58,6 @@ std::optional<std::string> place_of_moved_folder(const Connection& db, std::stri
   }
 }
 
-std::string folder_known_by_run(const Connection& db, std::string_view session, const std::string& path) {
-  const RenamedFolders known = recorded_folders(db, session);
-  const auto note = known.find(path);
-  return note == known.end() ? "" : std::string(identity_in(last_line(note->second)));
-}
-
 void record_renamed_folders(const Connection& db, std::string_view session, RenamedFolders folders) {
   if (folders.empty()) return;
   RenamedFolders known = recorded_folders(db, session);

@@ -36,8 +36,6 @@ inline constexpr std::string_view kInPlaceOf = " for ";
 // that name stands in a line of its own.
 inline constexpr std::string_view kSince = " since ";
 std::string_view identity_in(std::string_view note);  // In one line.
-// Which folder had that path for the last rows of the run. Empty if nobody knows.
-std::string folder_known_by_run(const Connection& db, std::string_view session, const std::string& path);
 RenamedFolders recorded_folders(const Connection& db, std::string_view session);
 void record_renamed_folders(const Connection& db, std::string_view session, RenamedFolders folders);
 

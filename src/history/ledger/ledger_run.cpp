@@ -127,17 +127,13 @@ LedgerRun::LedgerRun(Database& db, Kind kind, std::string id, std::string operat
       id_(std::move(id)),
       operation_(std::move(operation)),
       folder_(std::move(folder)),
-      started_(steady_now()),
-      bookmark_(db, id_) {}
+      started_(steady_now()) {}
 
 LedgerRun::LedgerRun(Database& db, const Entry& entry)
     : LedgerRun(db, open_entry(db, entry), entry.id, entry.operation, entry.folder) {
   lasting_folders_ = entry.lasting_folders;
   is_part_ = entry.is_part;
-  if (!entry.continues) return;
-  since_ = stored_now();
-  const auto told = bookmark_.read();
-  last_moved_ = told ? told->row : last_operation_of(db, id_).value_or("");
+  if (entry.continues) since_ = stored_now();
 }
 
 LedgerRun::Kind LedgerRun::open_entry(Database& db, const Entry& entry) {
@@ -156,10 +152,6 @@ LedgerRun::Kind LedgerRun::open_entry(Database& db, const Entry& entry) {
     const auto status = get_session_status(open, entry.id);
     if (!status) throw Error(kNoEntryToContinue);
     if (status == "in_progress" && !entry.is_part) throw Error(kEntryInUse);
-    Bookmark bookmark(open, entry.id);
-    const bool is_told = status == "in_progress" && bookmark.read();  // By a part that couldn't be closed.
-    if (const auto last = last_operation_of(open, entry.id); last && !is_told)
-      bookmark.put(*last, Bookmark::Move::kIsDone);  // After a kill the disk may not tell so.
     reopen_undone_session(open, entry.id);
     reopen_completed_session(open, entry.id);
     if (entry.prompt) give_merge_a_prompt(open, entry.id, *entry.prompt);
@@ -368,7 +360,6 @@ void LedgerRun::write_ahead(Group& group) {
     meet_folders(files, renamed);
     renamed.merge(made_again_);
     renamed.merge(known_folders_);
-    bookmark_.put(last_moved_, Bookmark::Move::kIsDone);
     Connection open(db_);
     open.transaction([&] {
       take_back_file_operations(open, stale_rows_);
@@ -380,7 +371,6 @@ void LedgerRun::write_ahead(Group& group) {
           insert_file_operation(open, id_, is_folder_move ? "folder_move" : operation_, row.operation);
       }
     });
-    bookmark_.forget_notes();
     stale_rows_.clear();
     recorded_folders_.insert(folders.begin(), folders.end());
     for (const Row& row : group.rows) {
@@ -439,12 +429,9 @@ std::optional<LedgerMoveResult> LedgerRun::carry_out(Row& row, const Group& grou
         if (const auto error = make_folder(folder)) return failed(failure(move, Step::kMakeFolder, error));
         ready_folders_.insert(folder);
       }
-      bookmark_.put(row.operation.id, Bookmark::Move::kGoesOn);
       const std::error_code error = move.if_taken == LedgerMove::IfTaken::kReplace
                                         ? replace_file_with_retry(move.from, row.target, run)
                                         : move_file_with_retry(move.from, row.target, run, move.seen);
-      if (!error) last_moved_ = row.operation.id;
-      bookmark_.put(last_moved_, Bookmark::Move::kIsDone);
       if (!error) break;
       // A run beside this one, or a person, has removed the folder while it was empty.
       const bool is_folder_gone = error == std::errc::no_such_file_or_directory && file_facts(move.from);
@@ -515,7 +502,7 @@ void LedgerRun::know_folders(const RenamedFolders& identities) {
 
 void LedgerRun::note_gone(const std::string& identity) {
   const std::string note = std::string(kGone) + identity;
-  note_folder(note, note);
+  made_again_.emplace(note, note);
 }
 
 std::error_code LedgerRun::make_folder(const fs::path& folder, std::optional<uint32_t> rights) {
@@ -549,19 +536,12 @@ void LedgerRun::note_made(const fs::path& folder) {
   if (!identity) return;
   const auto before = before_.extract(folder);
   if (before && before.mapped() != *identity) *identity += std::string(kInPlaceOf) + before.mapped();
-  note_folder(folder, note_of(kMadeAgain, *identity));
-}
-
-void LedgerRun::note_folder(const std::string& folder, const std::string& note) {
-  if (!made_again_.emplace(folder, note).second) return;
-  bookmark_.put(last_moved_, Bookmark::Move::kIsDone);
-  bookmark_.note(folder, note);  // A kill may come before it is stored.
+  made_again_.emplace(folder, note_of(kMadeAgain, *identity));
 }
 
 void LedgerRun::begin_anew() {
   remove_stale_rows();
   record_renamed_folders(db_, id_, std::exchange(made_again_, {}));
-  bookmark_.forget_notes();
   since_ = stored_now();
 }
 
@@ -596,7 +576,6 @@ LedgerRun::Summary LedgerRun::end(std::optional<int64_t> files, bool is_whole) {
   for (int attempt = 1;; ++attempt) {
     try {
       write_end(summary, files, is_whole);
-      if (is_whole) bookmark_.remove();
       break;
     } catch (const DatabaseError& error) {
       if (attempt < kAttemptsToClose) continue;

@@ -29,7 +29,6 @@
 #include "db/ledger/renamed_folders.h"
 #include "db/ledger/sort_sessions.h"
 #include "files/read/fingerprint.h"
-#include "history/ledger/bookmark.h"
 #include "history/ledger/moved_items.h"
 #include "os/file_facts.h"
 
@@ -182,7 +181,6 @@ class LedgerRun {
                                             std::optional<uint32_t> rights = {});
   void meet_folders(const std::vector<std::filesystem::path>& files, RenamedFolders& met);
   void note_made(const std::filesystem::path& folder);
-  void note_folder(const std::string& folder, const std::string& note);
   std::string note_of(std::string_view kind, const std::string& identity) const;
   void give_up_waiting_rows();
   void remove_stale_rows();
@@ -200,8 +198,6 @@ class LedgerRun {
   const SteadyTime started_;
   bool open_ = true;
   std::optional<int64_t> folders_put_back_;
-  Bookmark bookmark_;
-  std::string last_moved_;  // The row of this entry at which that lies between two moves.
 
   std::vector<MovedItem> moved_;
   std::unordered_set<std::string> waiting_rows_;  // Their files move next.

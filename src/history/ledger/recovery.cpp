@@ -1,14 +1,12 @@
 #include "history/ledger/recovery.h"
 
 #include <algorithm>
-#include <chrono>
 #include <filesystem>
 #include <functional>
 #include <iterator>
 #include <map>
 #include <optional>
 #include <ranges>
-#include <set>
 #include <span>
 #include <string>
 #include <system_error>
@@ -27,8 +25,6 @@
 #include "files/paths/drives.h"
 #include "files/paths/file_names.h"
 #include "files/read/fingerprint.h"
-#include "files/read/walk.h"
-#include "history/ledger/bookmark.h"
 #include "history/ledger/empty_folders.h"
 #include "history/ledger/file_lines.h"
 #include "history/ledger/identity.h"
@@ -80,17 +76,11 @@ void throw_if(std::error_code error) {
   if (error) throw Error(sentence_of(error));
 }
 
-// Files move one after another, so no more than one can have been on its way. Of what is empty, only what was
-// there when the run stopped is of its move: a person may have made something in its place since.
-void clean_up_after(std::span<const FileOperation> planned, const Bookmark& bookmark) {
-  constexpr std::chrono::seconds kUntilItStopped{1};
+// Files move one after another, so no more than one can have been on its way.
+void clean_up_after(std::span<const FileOperation> planned) {
   const auto begun = std::ranges::find_if(
       planned, [](const FileOperation& row) { return file_facts(row.target_path).has_value(); });
   if (begun == planned.end()) return;
-  const auto there = own_file_details(begun->target_path);
-  const auto stopped = bookmark.last_put();
-  const bool is_later = there && there->created && stopped && *there->created > *stopped + kUntilItStopped;
-  if (is_later && is_placeholder(begun->target_path)) return;
   throw_if(clean_up_unfinished_move(begun->source_path, begun->target_path,
                                     parse_time(begun->created_at).value_or(WallTime())));
 }
@@ -106,19 +96,6 @@ bool has_stayed(Moved moved, bool is_of_undo) {
   return moved == Moved::kNo || (moved == Moved::kUnknown && is_of_undo);
 }
 
-// Folders near there. Nobody waits long for them at the start.
-FoundFolders find_folders(fs::path near) {
-  constexpr std::chrono::seconds kLongest{1};
-  while (near.has_relative_path() && !file_facts(near)) near = near.parent_path();
-  FoundFolders found;
-  walk(near, {}, [&, started = steady_now()](const WalkEntry& entry) {
-    const auto identity = entry.kind == FileKind::kFolder ? identity_of(entry.path) : std::nullopt;
-    if (identity) found.places.emplace(*identity, entry.path);
-    return steady_now() - started < kLongest ? WalkStep::kOn : WalkStep::kStop;
-  });
-  return found;
-}
-
 bool are_folders_missing(const fs::path& source, const fs::path& target) {
   return !file_facts_behind_links(source.parent_path()) && !file_facts_behind_links(target.parent_path());
 }
@@ -129,13 +106,10 @@ bool is_away(Database& db, const FileOperation& row) {
   const fs::path source = row.source_path, target = row.target_path;
   if (is_drive_away(db, source.parent_path()) || is_drive_away(db, target.parent_path())) return true;
   const fs::path sorted = get_session_folder_path(db, row.session_id).value_or("");
-  if (!are_folders_missing(source, target) || file_facts_behind_links(sorted)) return false;
-  const FileLines lines = FileLines::read(db, find_folders(source.parent_path()));
-  const int step = lines.find(row.id).value();
-  return are_folders_missing(lines.home(step), lines.target(step));
+  return are_folders_missing(source, target) && !file_facts_behind_links(sorted);
 }
 
-// The first of the moves that never happened, as the disk tells after a power cut.
+// The first of the moves that never happened, as the disk tells.
 Rows::iterator first_planned(Rows& rows, Database& db) {
   auto first = rows.end();
   for (auto row = rows.end(); row != rows.begin() && !std::prev(row)->undone;) {
@@ -149,38 +123,11 @@ Rows::iterator first_planned(Rows& rows, Database& db) {
   return first;
 }
 
-// The same wherever the person has put the folders since.
-Rows::iterator first_planned(Rows& rows, Database& db, const Bookmark::Place& bookmark) {
-  if (bookmark.row.empty()) return rows.begin();
-  const auto at = std::ranges::find(rows, bookmark.row, &FileOperation::id);
-  if (at == rows.end()) return first_planned(rows, db);
-  if (bookmark.move == Bookmark::Move::kIsDone) return at + 1;
-  // Names may have changed places before it moved, or since. The folder around it tells.
-  const fs::path from = fs::path(at->source_path).parent_path(), to = fs::path(at->target_path).parent_path();
-  const std::string there = from == to ? "" : folder_known_by_run(db, at->session_id, to);
-  for (const std::string& place : {at->source_path, at->target_path}) {
-    const bool is_it = !there.empty() && at->identity && identity_of(place) == at->identity;
-    if (is_it) return identity_of(fs::path(place).parent_path()) == there ? at + 1 : at;
-  }
-  const FileLines lines = FileLines::read(db, find_folders(fs::path(at->source_path).parent_path()));
-  const int step = lines.find(at->id).value();
-  FileOperation row = *at;  // As its folders are called by now.
-  row.source_path = lines.home(step);
-  row.target_path = lines.target(step);
-  // If this run has itself given folders their names back, the lines may take one for the other.
-  for (const FileOperation& way : {row, *at}) {
-    if (at->identity && identity_of(way.source_path) == at->identity) return at;
-    if (at->identity && identity_of(way.target_path) == at->identity) return at + 1;
-  }
-  return has_stayed(has_moved(row), is_of_undo(rows)) ? at : at + 1;
-}
-
 // Takes the rows of moves that never happened off the end, and answers them.
-std::vector<std::string> drop_planned_moves(Database& db, Rows& rows, const Bookmark& bookmark) {
+std::vector<std::string> drop_planned_moves(Database& db, Rows& rows) {
   if (!rows.empty() && is_away(db, rows.back())) throw system_error(ENOENT);
-  const auto place = bookmark.read();
-  const auto first = place ? first_planned(rows, db, *place) : first_planned(rows, db);
-  clean_up_after(std::span(first, rows.end()), bookmark);
+  const auto first = first_planned(rows, db);
+  clean_up_after(std::span(first, rows.end()));
 
   std::vector<std::string> dropped;
   std::ranges::transform(first, rows.end(), std::back_inserter(dropped), &FileOperation::id);
@@ -212,26 +159,16 @@ std::vector<std::string> remove_empty_folders(Database& db, const std::string& s
   const FileLines lines = FileLines::read(db);
   const std::string begun = get_session_created_at(db, session).value_or("");
   if (rows.empty()) std::ranges::copy(made_for_nothing(lines, made, begun), std::back_inserter(folders));
-  std::optional<FoundFolders> found;
   RenamedFolders notes;
   std::ranges::sort(folders, std::greater());  // Inner ones first.
   for (const std::string& folder : folders) {
     const auto known = lines.item_at(folder);
-    auto identity = identity_of(folder);
+    const auto identity = identity_of(folder);
     const auto note = made.find(folder);
     const std::string own(note == made.end() ? "" : identity_in(note->second));
-    fs::path place = folder;
-    if (!own.empty() && identity != own) {  // The person has put it elsewhere since.
-      if (!found) found = find_folders(lines.folder_of(session));
-      const auto there = found->places.find(own);
-      if (there == found->places.end() || fs::path(there->second).filename() != place.filename()) continue;
-      place = there->second;
-      identity = own;
-    } else if ((identity && was_born_before(*identity, begun)) ||
-               (own.empty() && known && lines.has_standing_steps(*known))) {
-      continue;
-    }
-    const std::error_code error = remove_empty_folder(place);
+    const bool is_another = own.empty() ? known && lines.has_standing_steps(*known) : identity != own;
+    if (is_another || (identity && was_born_before(*identity, begun))) continue;
+    const std::error_code error = remove_empty_folder(folder);
     const bool is_in_use = error == std::errc::directory_not_empty || error == std::errc::file_exists ||
                            error == std::errc::not_a_directory;
     if (is_in_use) continue;
@@ -301,14 +238,12 @@ bool can_rename(const fs::path& from, const fs::path& to) {
 // Files and folders step aside for others, also a file for the folder of its name into which it goes then.
 // Nobody wants to find "taxes (moving)": what an undo moves goes home, and all else gets its name back. If
 // those places are taken or gone by now, what an undo moves gets a name that may stay.
-void end_exchanges(Database& db, const std::string& session, const Rows& rows, Bookmark& bookmark) {
+void end_exchanges(Database& db, const std::string& session, const Rows& rows) {
   const auto may_be_aside = [](const FileOperation& row) {
     return row.target_path.find("(moving", row.target_path.rfind('/')) != std::string::npos &&
            row.operation_type != "folder_move";  // So a person has called it.
   };
   if (std::ranges::none_of(rows, may_be_aside)) return;
-  std::string last = rows.back().id;
-  bookmark.put(last, Bookmark::Move::kIsDone);  // This start may be cut off, too.
   const FileLines lines = FileLines::read(db);
   take_back_file_operations(db, put_back_before(lines, rows));
   for (const FileOperation& row : rows | std::views::reverse) {
@@ -337,10 +272,7 @@ void end_exchanges(Database& db, const std::string& session, const Rows& rows, B
                                       .file_hash = row.file_hash,
                                       .identity = row.identity};
       insert_file_operation(db, session, row.operation_type, next);
-      bookmark.put(next.id, Bookmark::Move::kGoesOn);
       const bool has_moved = can_rename(next.source_path, next.target_path);
-      if (has_moved) last = next.id;
-      bookmark.put(last, Bookmark::Move::kIsDone);
       if (!has_moved) take_back_file_operations(db, {next.id});
       return has_moved;
     };
@@ -404,10 +336,9 @@ std::vector<int> past_of_renamed(const FileLines& lines, int undo, const std::st
   return past;
 }
 
-// Those that these steps had filled, wherever the person has put them since. One to which they have given a
-// name of its own they may want.
+// Those that these steps had filled. One to which the person has given a name of its own they may want.
 void remove_left_folders(Database& db, const std::vector<int>& steps, const std::string& session) {
-  FileLines lines = FileLines::read(db);  // As the marks are by now.
+  const FileLines lines = FileLines::read(db);  // As the marks are by now.
   std::vector<fs::path> folders = lines.left_folders(steps);
   const auto own = [&](const fs::path& folder) {
     const auto known = lines.folder_known_at(folder);
@@ -416,14 +347,6 @@ void remove_left_folders(Database& db, const std::vector<int>& steps, const std:
   const auto has_moved = [&](const fs::path& folder) {
     return own(folder) && identity_of(folder) != *own(folder);
   };
-  if (std::ranges::any_of(folders, has_moved)) {
-    FoundFolders found;
-    std::set<std::string> roots;
-    for (const int step : steps) roots.insert(lines.folder_of(lines.at(step).session));
-    for (const std::string& root : roots) found.places.merge(find_folders(root).places);
-    lines = FileLines::read(db, found);
-    folders = lines.left_folders(steps);
-  }
   const auto has_new_name = [&](const fs::path& folder) {
     const auto known = lines.folder_known_at(folder);
     return known && !lines.fates(*known).empty() && !lines.was_called(*known, folder.filename().native());
@@ -489,14 +412,11 @@ void settle_what_is_back(Database& db, Rows rows) {
 
 void recover(Database& db, const std::string& session) {
   Rows rows = list_session_operations(db, session);
-  Bookmark bookmark(db, session);
-  RenamedFolders made = bookmark.notes();
-  record_renamed_folders(db, session, made);
-  const std::vector<std::string> dropped = drop_planned_moves(db, rows, bookmark);
-  if (rows.empty()) made = recorded_folders(db, session);
+  const std::vector<std::string> dropped = drop_planned_moves(db, rows);
+  const RenamedFolders made = rows.empty() ? recorded_folders(db, session) : RenamedFolders();
   const std::vector<std::string> gone = remove_empty_folders(db, session, rows, made);
   take_back_file_operations(db, dropped);
-  end_exchanges(db, session, rows, bookmark);
+  end_exchanges(db, session, rows);
   rows = list_session_operations(db, session);
   settle_what_is_back(db, rows);
   // Of an entry that was undone, and with which this run had only begun to go on.
@@ -527,7 +447,6 @@ std::vector<std::string> recover_interrupted_runs(Database& db) {
       unclear.push_back(session);
     }
   }
-  if (unclear.empty()) Bookmark::remove_all(db);
   return unclear;
 }
 
