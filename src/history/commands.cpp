@@ -68,11 +68,10 @@ std::optional<RunningUndo> get_running_undo(Database& db) {
 void add_undo_commands(CommandTable& table) {
   table.event(kUndoProgress);
   table.event(kUndoRunChanged);
-  table.phrases({kRunLeftOpen,     kNoSuchEntry,      kNothingRecorded,     kAlreadyUndone,
-                 kSortStillRuns,   kIsAnUndo,         kWaitsForFolder,      kComesBackLater,
-                 kAlreadyUndoneOn, kHasNotLainThere,  kFolderLiesElsewhere, kLiesThereAlready,
-                 kModifiedSince,   kMovedOnTo,        kKeepsNewName,        kGetsOldName,
-                 kStaysInFolder,   kTakenByOtherSort, kEmptyFolderGone,     kGoesHomeToo});
+  table.phrases({kRunLeftOpen, kNoSuchEntry, kNothingRecorded, kAlreadyUndone, kSortStillRuns, kIsAnUndo,
+                 kWaitsForFolder, kComesBackLater, kAlreadyUndoneOn, kHasNotLainThere, kFolderLiesElsewhere,
+                 kLiesThereAlready, kModifiedSince, kMovedOnTo, kKeepsNewName, kGetsOldName, kStaysInFolder,
+                 kEmptyFolderGone, kGoesHomeToo});
   table.phrases({std::begin(kHistoryFailures), std::end(kHistoryFailures)});
   table.phrases({kNotRecorded, kNoEntryToContinue, kEntryInUse, kMoveNotRecorded, kNameNotRecorded,
                  kFolderToOtherDisk, kTargetDriveAway, kTargetGone});

@@ -79,21 +79,6 @@ TEST_F(HistoryCommandsTest, AllIsPutBackThatWasPromisedAndTheRestIsNamedWithItsP
   EXPECT_EQ(sorted(promised), sorted(result));
 }
 
-TEST_F(HistoryCommandsTest, AFolderThatThePersonHasRenamedStaysEmptyAndIsTold) {
-  std::filesystem::create_directories(folder / "old");
-  let_grow_older(folder / "old");
-  for (const std::string command : {"execute_undo", "restore_everything"}) {
-    for (const char* file : {"a", "b", "c"}) put(file, file);
-    const std::string session = sort({{"a", "x/a"}, {"b", "y/b"}, {"c", "old/c"}});
-    move_by_hand("x", "mine");
-    const json::Value result = json::parse(call(command.c_str(), {{"sessionId", session}}));
-    const json::Value* told = result.find("foldersLeftEmpty");
-    ASSERT_TRUE(told) << command;
-    EXPECT_EQ(*told, json::Value(json::Value::Array{(folder / "mine").native()})) << command;
-    EXPECT_TRUE(std::filesystem::remove(folder / "mine"));
-  }
-}
-
 TEST_F(HistoryCommandsTest, PagesHearOfAnUndoFromItsBeginToItsEnd) {
   put("a", "a");
   const std::string session = sort({{"a", "x/a"}});

@@ -1856,7 +1856,6 @@ export type RestoreResult = {
   filesFailed: number;
   foldersStaying?: number;
   foldersNotFound?: number;
-  foldersLeftEmpty?: string[];
   foldersNow?: FolderNow[];
   cancelled: boolean;
   errors: string[];
@@ -2521,7 +2520,6 @@ export type UndoResult = {
   foldersTraced?: number;
   others?: number;
   directoriesRemoved: number;
-  foldersLeftEmpty?: string[];
   folderNow?: FolderNow;
   errors: string[];
   errorPhrases?: (SaidPhrase | null)[];
@@ -3654,7 +3652,6 @@ export const phrases = {
   "undo.sort_still_runs": "This sort is still running. Wait for it to finish, then undo it.",
   "undo.stays_beside_other": "{file} stays there, because something else is at {place}",
   "undo.stays_in_folder": "{file} can't go back yet. It stays in its folder, and will lie here: {place}",
-  "undo.taken_by_other_sort": "Something else is at {place}. “Put everything back” takes both home.",
   // Fixed: "File not found: {file} (traced to {place}, also missing)"
   "undo.traced_but_gone": "{file} was not found, not even at {place}, where a later sort had put it.",
   "undo.unclear": "Not moved: {file} (Quorva can’t tell for sure where it belongs)",

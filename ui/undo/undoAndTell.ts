@@ -66,7 +66,6 @@ type Ended = Pick<UndoResult, "cancelled" | "filesRestored" | "filesSkipped" | "
     | "errors"
     | "errorPhrases"
     | "folderNow"
-    | "foldersLeftEmpty"
     | "foldersRestored"
     | "foldersStaying"
     | "foldersNotFound"
@@ -105,14 +104,6 @@ type Told = Pick<UndoResult, "errorPhrases">;
 function countTold(results: readonly Told[], ...codes: string[]): number {
   const phrases = results.flatMap(({ errorPhrases }) => errorPhrases ?? []);
   return phrases.filter((phrase) => phrase && codes.includes(phrase.code)).length;
-}
-
-// Folders of the person that have no file any more. None is nothing to tell.
-export function sayLeftEmpty(results: readonly Pick<UndoResult, "foldersLeftEmpty">[]): string | undefined {
-  const folders = [...new Set(results.flatMap(({ foldersLeftEmpty }) => foldersLeftEmpty ?? []))];
-  return folders.length > 0
-    ? t("history.leftEmpty", { count: folders.length, folders: list(folders.map(onOneLine)) })
-    : undefined;
 }
 
 // Where sorted folders lie that have another name by now, or that name another folder.
@@ -198,7 +189,7 @@ export function tellUndone(
   const stays = filesSkipped + filesFailed - deleted;
   const someStay = sayWhatStays(results, stays, sum("foldersStaying"), sum("foldersNotFound"));
   const reason = (count === 0 || filesFailed > 0) && onlyReason(results);
-  const others = [sayLeftEmpty(results), sayFoldersNow(results), sayOthers(results)];
+  const others = [sayFoldersNow(results), sayOthers(results)];
   const openActivity = { label: t("interruptedUndo.openActivity"), run: () => navigate("/history") };
   if (cancelled) {
     toast.info(t("undoRun.stoppedToast", { count }));

@@ -37,7 +37,6 @@ const json::Record RestoreResult::record{
     json::field("filesFailed", &RestoreResult::files_failed),
     json::field("foldersStaying", &RestoreResult::folders_staying).omit_empty(),
     json::field("foldersNotFound", &RestoreResult::folders_not_found).omit_empty(),
-    json::field("foldersLeftEmpty", &RestoreResult::folders_left_empty).omit_empty(),
     json::field("foldersNow", &RestoreResult::folders_now).omit_empty(),
     json::field("cancelled", &RestoreResult::cancelled),
     json::field("errors", &RestoreResult::errors),
@@ -274,7 +273,6 @@ RestoreResult restore_everything_sweep(Database& db, const RestoreScope& scope, 
   result.files_failed = undone.files_failed;
   result.folders_staying = undone.folders_staying;
   result.folders_not_found = undone.folders_not_found;
-  result.folders_left_empty = std::move(undone.folders_left_empty);
   result.cancelled = undone.cancelled || (context.run.stopped() && context.others.told.size() < awaited);
   result.errors = std::move(undone.errors);
   std::erase_if(folders_now, [](const FolderNow& each) { return !fs::exists(each.now); });  // It went home.
@@ -328,26 +326,11 @@ RestorePreview preview_restore_everything_scan(Database& db, const RestoreScope&
   return preview;
 }
 
-std::vector<int> check_without_search(Database& db, const RestoreScope& scope, UndoContext& context) {
+void check_without_search(Database& db, const RestoreScope& scope, UndoContext& context) {
   context.looks_far = false;
   const auto sessions = find_restorable(db, scope, context).sessions;
   context.lines = FileLines::read(db, context.found_folders);
-  const std::vector<int> steps = steps_of(*context.lines, sessions);
-  Undoing(db, context, steps, {}).check();
-  return steps;
-}
-
-std::unordered_set<std::string> rows_that_go_home_together(Database& db, const UndoContext& known) {
-  UndoContext context;
-  context.found_folders = known.found_folders;
-  context.gone_folders = known.gone_folders;
-  std::unordered_set<std::string> rows;
-  for (const int number : check_without_search(db, {}, context)) {
-    const FileLines::Step& step = context.lines->at(number);
-    const auto way = context.ways.find(step.item);
-    if (way != context.ways.end() && way->second.is_settled()) rows.insert(step.id);
-  }
-  return rows;
+  Undoing(db, context, steps_of(*context.lines, sessions), {}).check();
 }
 
 }  // namespace quorva

@@ -6,7 +6,6 @@
 #include <cstdint>
 #include <optional>
 #include <string>
-#include <unordered_set>
 #include <vector>
 
 #include "db/engine/database.h"
@@ -34,10 +33,9 @@ struct RestoreResult {
   uint64_t files_skipped = 0;
   uint64_t files_already_deleted = 0;
   uint64_t files_failed = 0;
-  uint64_t folders_staying = 0;                 // Of those that were skipped or failed,
-  uint64_t folders_not_found = 0;               // and of these.
-  std::vector<std::string> folders_left_empty;  // Runs had made them, and the person has renamed them.
-  std::vector<FolderNow> folders_now;           // As in the preview.
+  uint64_t folders_staying = 0;        // Of those that were skipped or failed,
+  uint64_t folders_not_found = 0;      // and of these.
+  std::vector<FolderNow> folders_now;  // As in the preview.
   bool cancelled = false;
   std::vector<Sentence> errors;
   std::optional<uint64_t> duration_ms;
@@ -75,10 +73,7 @@ struct RestorePreview {
 // Searches for what isn't where the program had put it, as the restore does. That can take a minute.
 RestorePreview preview_restore_everything_scan(Database& db, const RestoreScope& scope, UndoContext& context);
 
-// The same as far as that is known without such a search: into the context. Answers the steps to undo.
-std::vector<int> check_without_search(Database& db, const RestoreScope& scope, UndoContext& context);
-
-// The rows of all that it would settle then.
-std::unordered_set<std::string> rows_that_go_home_together(Database& db, const UndoContext& known);
+// The same as far as that is known without such a search: into the context.
+void check_without_search(Database& db, const RestoreScope& scope, UndoContext& context);
 
 }  // namespace quorva

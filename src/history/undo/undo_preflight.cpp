@@ -4,11 +4,9 @@
 #include <filesystem>
 #include <iterator>
 #include <unordered_map>
-#include <unordered_set>
 #include <utility>
 
 #include "base/log.h"
-#include "base/paths.h"
 #include "db/ledger/file_operations.h"
 #include "db/ledger/session_history.h"
 #include "db/ledger/sort_sessions.h"
@@ -16,10 +14,8 @@
 #include "files/paths/drives.h"
 #include "files/paths/sidecars.h"
 #include "history/ledger/failures.h"
-#include "history/ledger/identity.h"
 #include "history/undo/gone_files.h"
 #include "history/undo/moved_file_trace.h"
-#include "history/undo/restore_everything.h"
 #include "history/undo/undo_session.h"
 #include "history/undo/undoing.h"
 #include "json/words.h"
@@ -108,24 +104,7 @@ PreflightEntry entry_of(const FileLines::Step& step, const WayBack& way, const s
   return entry;
 }
 
-// Perhaps with a folder around it.
-bool was_put_there_by_program(const FileLines& lines, const std::string& place) {
-  const auto was_put = [&](const std::string& path) {
-    const auto folder = lines.folder_known_at(path);
-    if (folder && lines.was_made(*folder)) return true;
-    const std::string identity = identity_of(path).value_or("");
-    const auto file = lines.file_with(identity), item = file ? file : lines.folder_with(identity);
-    // It may have been saved anew since.
-    return item ? !lines.steps_of(*item).empty() : lines.item_at(path).has_value();
-  };
-  return was_put(place) || std::ranges::any_of(folder_ancestors(place), [&](std::string_view folder) {
-           return was_put(std::string(folder));
-         });
-}
-
-void tell(PreflightResult& result, Database& db, const UndoContext& context) {
-  std::optional<std::unordered_set<std::string>> go_home_together;
-  bool is_way_out_told = false;
+void tell(PreflightResult& result, const UndoContext& context) {
   for (const int number : context.lines->steps_of_session(result.session_id)) {
     const FileLines::Step& step = context.lines->at(number);
     const auto known = context.ways.find(step.item);
@@ -140,12 +119,6 @@ void tell(PreflightResult& result, Database& db, const UndoContext& context) {
       result.warnings.push_back({kMovedOnTo, {{"file", step.name}, {"place", place.native()}}});
     }
     if (stays || (way.is_settled() && !way.reason.empty())) result.warnings.push_back(way.reason);
-    const bool is_of_other = way.taken && was_put_there_by_program(*context.lines, way.home);
-    if (is_of_other && !go_home_together) go_home_together = rows_that_go_home_together(db, context);
-    if (is_of_other && !is_way_out_told && go_home_together->contains(step.id)) {
-      is_way_out_told = true;
-      result.warnings.push_back({kTakenByOtherSort, {{"place", way.home}}});
-    }
     if (way.end == WayBack::End::kStays && !then.empty() && place != then) {
       result.warnings.push_back({kStaysInFolder, {{"file", place.native()}, {"place", then.native()}}});
     }
@@ -224,7 +197,7 @@ PreflightResult preflight_undo_session(Database& db, const std::string& session_
     result.cancelled = true;
     return result;
   }
-  tell(result, db, context);
+  tell(result, context);
   result.others = context.others.told.size();
   std::ranges::copy(context.others.told, std::back_inserter(result.warnings));
   bind_edits_to_photos(result.operations);

@@ -66,10 +66,6 @@ inline constexpr Phrase kStaysInFolder{"undo.stays_in_folder",
                                        "{file} can't go back yet. It stays in its folder, and will lie here: "
                                        "{place}"};
 
-// An undo of one run moves nothing that belongs to another, even if a person has put that there.
-inline constexpr Phrase kTakenByOtherSort{
-    "undo.taken_by_other_sort", "Something else is at {place}. “Put everything back” takes both home."};
-
 struct PreflightResult {
   std::string session_id;
   std::optional<bool> cancelled;  // Not told when there is nothing to undo.

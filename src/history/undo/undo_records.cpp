@@ -76,7 +76,6 @@ const json::Record UndoResult::record{
     json::field("foldersTraced", &UndoResult::folders_traced).omit_empty(),
     json::field("others", &UndoResult::others).omit_empty(),
     json::field("directoriesRemoved", &UndoResult::directories_removed),
-    json::field("foldersLeftEmpty", &UndoResult::folders_left_empty).omit_empty(),
     json::field("folderNow", &UndoResult::folder_now).omit_empty(),
     json::field("errors", &UndoResult::errors),
     json::phrase_field("errorPhrases", &UndoResult::errors),

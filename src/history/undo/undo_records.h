@@ -113,7 +113,6 @@ struct UndoResult {
   uint32_t folders_traced = 0;     // Of these.
   uint32_t others = 0;             // What else went home, not among all these: see kGoesHomeToo.
   uint32_t directories_removed = 0;
-  std::vector<std::string> folders_left_empty;  // Runs had made them, and the person has renamed them.
   std::optional<FolderNow> folder_now;
   std::vector<Sentence> errors;
   uint64_t duration_ms = 0;

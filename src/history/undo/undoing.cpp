@@ -79,23 +79,6 @@ bool will_be_there(const Decision& decision, const std::string& folder) {
          });
 }
 
-// Whatever it is called by now, and wherever it lies: its birth tells.
-bool was_made_by_run(const FileLines& lines, const fs::path& folder) {
-  constexpr std::chrono::seconds kUntilItIsMade{10};  // The row that needs it is written before.
-  if (const auto known = lines.folder_with(identity_of(folder).value_or(""))) return lines.was_made(*known);
-  const auto birth = folder_birth(folder);
-  if (!birth) return false;
-  const std::string earliest = time_text(*birth - kUntilItIsMade), latest = time_text(*birth + kBirthTick);
-  for (FileLines::Item item = 0; item < lines.count_items(); ++item) {
-    const bool is_it =
-        lines.was_made(item) && std::ranges::any_of(lines.fates(item), [&](const FileLines::Fate& fate) {
-          return !fate.removed && fate.made_after <= latest && earliest <= fate.created_at;
-        });
-    if (is_it) return true;
-  }
-  return false;
-}
-
 }  // namespace
 
 Undoing::Undoing(Database& db, UndoContext& context, std::vector<int> steps,
@@ -616,7 +599,6 @@ bool Undoing::make_changes(const Finding& finding, const Plan& plan, LedgerRun& 
                        if (is_home && own_.contains(item)) settle(finding, item);
                        report_progress();
                      }});
-  note_what_will_be_empty(finding, plan.decision);
   const FileLines& lines = *context_.lines;
   RenamedFolders known;
   for (const Item folder : lines.renamed_folders()) {
@@ -693,19 +675,6 @@ void Undoing::prepare(const Finding& finding, Item item, LedgerMove& move) const
   move.name = thing.home.value_or(thing.place).name;
   if (is_known && facts.modified < *time && facts.changed < *time + kUntilItMoved)
     move.content = {static_cast<uint64_t>(*last.size), last.hash};
-}
-
-// Folders on the way of what goes home. One that a run has moved goes by the undo of that.
-void Undoing::note_what_will_be_empty(const Finding& finding, const Decision& decision) {
-  const AfterUndo& after = finding.after();
-  std::unordered_set<Item> are_filled;
-  for (const auto& [_, place] : decision.wanted) are_filled.insert(place.folder);
-  for (const auto& [item, place] : decision.wanted) {
-    const Thing& thing = finding.things().at(item);
-    const bool is_there = thing.is_folder && !thing.is_gone && !are_filled.contains(item);
-    if (is_there && after.leads_through(item) && !after.is_held(item))
-      emptied_folders_.insert("/" + path_in(decision.wanted, place));
-  }
 }
 
 // It is past all that had moved it since, whichever runs these were.
@@ -805,11 +774,6 @@ void Undoing::fail(WayBack& way, const Own& own, const Moving::Failure& failure)
 
 void Undoing::finish() {
   if (context_.running) context_.running->set_stage("cleaning_up");
-  for (const fs::path& each : emptied_folders_) {  // Any other one is as it was before the runs.
-    std::error_code error;
-    if (fs::is_directory(each, error) && fs::is_empty(each, error) && was_made_by_run(*context_.lines, each))
-      result_.folders_left_empty.push_back(each);
-  }
   context_.lines->mark_undone(settled_steps_);
   for (auto& [_, way] : ways_) {
     if (context_.run.stopped()) {  // The folders around them may not have moved yet.

@@ -11,7 +11,6 @@
 #pragma once
 
 #include <cstdint>
-#include <set>
 #include <string>
 #include <system_error>
 #include <unordered_map>
@@ -84,7 +83,6 @@ class Undoing {
   bool make_changes(const Finding& finding, const Plan& plan, LedgerRun& ledger);
   void give_rights_to_stand_ins(const Finding& finding, const Decision& decision, const Moving& moving) const;
   void prepare(const Finding& finding, Item item, LedgerMove& move) const;
-  void note_what_will_be_empty(const Finding& finding, const Decision& decision);
   void settle(const Finding& finding, Item item);
   void mark(Item item, const std::vector<int>& undone);
   void store_marks();
@@ -118,9 +116,8 @@ class Undoing {
   uint64_t done_ = 0;                                                   // Files and folders that are back,
   uint64_t all_ = 0;                                                    // of those that go back.
   std::optional<SteadyTime> last_report_;
-  std::set<std::filesystem::path> emptied_folders_;  // Through which the way of something had led.
-  std::vector<OperationKey> marks_;                  // Of what is back: rows that are stored together.
-  Reasons told_with_marks_;                          // Of some of them.
+  std::vector<OperationKey> marks_;  // Of what is back: rows that are stored together.
+  Reasons told_with_marks_;          // Of some of them.
   std::unordered_map<std::string, std::unordered_set<std::string>> got_old_names_;  // Rows, by their runs.
   std::vector<int> settled_steps_;
   UndoResult result_;

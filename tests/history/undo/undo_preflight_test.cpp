@@ -89,19 +89,6 @@ TEST_F(UndoPreflightTest, ARunWhoseFilesAreAllGoneIsNotOfferedUntilOneIsBack) {
   }
 }
 
-TEST_F(UndoPreflightTest, TellsTheWayOutWhenAnotherSortHasTakenThePlace) {
-  for (const Moves& moves : {Moves{{"docs", "old"}, {"papers", "docs"}},
-                             Moves{{"docs", "papers/docs"}, {"papers", "docs/papers"}}}) {
-    fs::remove_all(folder);
-    for (const char* file : {"docs/a", "papers/b"}) put(file, file);
-    const std::string session = sort({moves[0]});
-    sort({moves[1]});
-    EXPECT_THAT(texts(check(session).warnings),
-                testing::Contains("Something else is at " + (folder / "docs").native() +
-                                  ". “Put everything back” takes both home."));
-  }
-}
-
 TEST_F(UndoPreflightTest, TellsWhereEachFileIsAndChangesNothing) {
   const Moves moves = {{"as it was", "x/as it was"}, {"edited", "x/edited"},     {"moved on", "x/moved on"},
                        {"by hand", "x/by hand"},     {"far away", "x/far away"}, {"deleted", "x/deleted"},

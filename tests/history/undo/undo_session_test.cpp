@@ -25,7 +25,6 @@ namespace {
 namespace fs = std::filesystem;
 using testing::ElementsAre;
 using testing::HasSubstr;
-using testing::IsEmpty;
 using testing::SizeIs;
 using testing::UnorderedElementsAre;
 
@@ -1223,18 +1222,8 @@ TEST_F(UndoSessionTest, OnlyTheFolderThatAPersonHasNamedStaysEmpty) {
   for (const char* file : {"a", "b", "c"}) put(file, file);
   const std::string session = sort({{"a", "x/deep/a"}, {"b", "x/deep/er/b"}, {"c", "x/c"}});
   move_by_hand("x", "mine");
-  EXPECT_THAT(undo(session).folders_left_empty, ElementsAre((folder / "mine").native()));
+  undo(session);
   EXPECT_THAT(tree(), ElementsAre("a: a", "b: b", "c: c", "mine/"));
-}
-
-TEST_F(UndoSessionTest, AFolderThatWasEmptyBeforeTheRunIsNotSaidToBeEmptyNow) {
-  for (const char* file : {"a", "b"}) put(file, file);
-  fs::create_directory(folder / "always empty");
-  std::this_thread::sleep_for(2 * kBirthTick);
-  const std::string session = sort({{"a", "x/a"}, {"b", "x/b"}});
-  move_by_hand("x/a", "always empty/a");
-  EXPECT_THAT(undo(session).folders_left_empty, IsEmpty());
-  EXPECT_THAT(tree(), ElementsAre("a: a", "always empty/", "b: b"));
 }
 
 TEST_F(UndoSessionTest, AFolderThatAPersonHasNamedStaysWhereARunHadFoundIt) {
@@ -1243,22 +1232,21 @@ TEST_F(UndoSessionTest, AFolderThatAPersonHasNamedStaysWhereARunHadFoundIt) {
   sort({{"x", "in/x"}});
   move_by_hand("in/x", "in/mine");
   UndoContext context = undo_search_roots({}, {});
-  const RestoreResult result = restore_everything_sweep(*db, {.folder = folder}, context);
-  EXPECT_THAT(result.folders_left_empty, ElementsAre((folder / "mine").native()));
+  restore_everything_sweep(*db, {.folder = folder}, context);
   EXPECT_THAT(tree(), ElementsAre("a: a", "in/b: in/b", "mine/"));
 }
 
-TEST_F(UndoSessionTest, AFolderThatAPersonHasNamedIsToldWhenOnlyThoseInItHadFiles) {
+TEST_F(UndoSessionTest, AFolderThatAPersonHasNamedStaysWhenOnlyThoseInItHadFiles) {
   for (const char* file : {"a", "b"}) put(file, file);
   const std::string older = sort({{"a", "x/deep/a"}}), newer = sort({{"b", "x/deep/b"}});
   move_by_hand("x", "mine");
-  EXPECT_THAT(undo(older).folders_left_empty, IsEmpty());
-  EXPECT_THAT(undo(newer).folders_left_empty, ElementsAre((folder / "mine").native()));
+  undo(older);
+  undo(newer);
   EXPECT_THAT(tree(), ElementsAre("a: a", "b: b", "mine/"));
 }
 
 // All else that only runs have made goes, in whatever order they are undone.
-TEST_F(UndoSessionTest, OnlyWhatAPersonHasNamedStaysEmptyAndIsToldAfterSeveralSorts) {
+TEST_F(UndoSessionTest, OnlyWhatAPersonHasNamedStaysEmptyAfterSeveralSorts) {
   const Moves letters = {{"a", "Letters/a"}, {"b", "Letters/b"}}, archive = {{"Letters", "Archive/Letters"}},
               attic = {{"Archive", "Attic/Archive"}};
   const struct {
@@ -1298,17 +1286,12 @@ TEST_F(UndoSessionTest, OnlyWhatAPersonHasNamedStaysEmptyAndIsToldAfterSeveralSo
       }
       if (before == sorts.size()) move_by_hand(by_hand.first, by_hand.second);
 
-      std::set<std::string> told;
-      const auto note = [&](const auto& result) {
-        told.insert(result.folders_left_empty.begin(), result.folders_left_empty.end());
-      };
       UndoContext context = undo_search_roots({}, {});
-      if (is_all_at_once) note(restore_everything_sweep(*db, {.folder = folder}, context));
+      if (is_all_at_once) restore_everything_sweep(*db, {.folder = folder}, context);
       for (const size_t run : order) {  // One may have gone with another.
-        if (get_session_status(db, runs[run]) != "undone") note(undo(runs[run]));
+        if (get_session_status(db, runs[run]) != "undone") undo(runs[run]);
       }
       EXPECT_EQ(tree(), wanted);
-      EXPECT_EQ(told, stays.empty() ? std::set<std::string>() : std::set{(folder / stays).native()});
     } while (std::exchange(is_all_at_once, false) || std::ranges::next_permutation(order).found);
   }
 }
@@ -1324,10 +1307,9 @@ TEST_F(UndoSessionTest, AFolderThatAPersonHasNamedStaysAfterTheLastOfTwoUndos) {
       if (named == Named::kBetweenRuns) move_by_hand("x", "mine");
       const std::string newer = sort({{"b", named == Named::kBetweenRuns ? "mine/b" : "x/b"}});
       if (named == Named::kAfterRuns) move_by_hand("x", "mine");
-      EXPECT_THAT(undo(is_older_first ? older : newer).folders_left_empty, IsEmpty());
+      undo(is_older_first ? older : newer);
       if (named == Named::kBetweenUndos) move_by_hand("x", "mine");
-      EXPECT_THAT(undo(is_older_first ? newer : older).folders_left_empty,
-                  ElementsAre((folder / "mine").native()));
+      undo(is_older_first ? newer : older);
       EXPECT_THAT(tree(), ElementsAre("a: a", "b: b", "mine/"));
       fs::remove(folder / "mine");
     }
@@ -1344,7 +1326,7 @@ TEST_F(UndoSessionTest, AFolderThatAPersonHasNamedStaysThoughARunHadRemovedItMea
   newer.remove_left_folders({folder / "mine"});
   newer.close();
   undo("newer");
-  EXPECT_THAT(undo(older).folders_left_empty, ElementsAre((folder / "mine").native()));
+  undo(older);
   EXPECT_THAT(tree(), ElementsAre("a: a", "mine/"));
   EXPECT_EQ(fs::status(folder / "mine").permissions(), fs::perms(0700));
 }
@@ -1858,7 +1840,7 @@ TEST_F(UndoSessionTest, AnEmptyFolderOfARunGoesWhenItsOwnMoveIsUndone) {
   const std::vector<std::string> before = tree();
   const std::string first = sort({{"a", "x/a"}});
   const std::string moved = sort({{"x", "y/x"}});
-  EXPECT_THAT(undo(first).folders_left_empty, IsEmpty()) << "nobody has named it";
+  undo(first);
   undo(moved);
   EXPECT_EQ(tree(), before);
 }

@@ -469,9 +469,8 @@ TEST_F(UndoingTest, OfTwoFoldersThatARunHasMadeOnlyTheOneThatAPersonNamedStays) 
   }
   const std::string session = run.close().session_id;
   LedgerRun ledger = LedgerRun::undo(*db, session);
-  const UndoResult result = undo_decided({session}, ledger);
+  undo_decided({session}, ledger);
   EXPECT_THAT(tree(), ElementsAre("Mine/", "a: a", "b: b", "c: c"));
-  EXPECT_THAT(result.folders_left_empty, ElementsAre(folder / "Mine"));
 }
 
 TEST_F(UndoingTest, WheneverAPersonLetsTwoHomesChangeNamesEachFileComesToItsOwn) {

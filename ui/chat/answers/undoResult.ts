@@ -85,12 +85,12 @@ function resultOf(run: UndoRun, things: UndoCounts["things"], home: string): Und
     counts,
     // Nobody knows what else has happened to the folder since. So it isn't said to be as it was.
     ...(tone === "success"
-      ? { title: detail, detail: sentences([deleted, namesKept, run.leftEmpty]) }
+      ? { title: detail, detail: sentences([deleted, namesKept]) }
       : {
           title: t(`chatHome.engine.undo.result.${tone}.${folders.length === 1 ? "folder" : "all"}`, {
             folder: nameOf(folders[0] ?? ""),
           }),
-          detail: sentences([detail, deleted, namesKept, run.leftEmpty]),
+          detail: sentences([detail, deleted, namesKept]),
         }),
     leftovers,
     actions: leftoverActions(leftovers?.items ?? []),

@@ -16,7 +16,7 @@ import { sentences } from "../../text/language.svelte";
 import { sayAll, sayFailure } from "../../text/say";
 import { awayOf, placeOf } from "../../undo/awayFiles";
 import { sayStaysInClio } from "../../undo/staysInClio";
-import { countNamesKept, sayFoldersNow, sayLeftEmpty, sayOthers } from "../../undo/undoAndTell";
+import { countNamesKept, sayFoldersNow, sayOthers } from "../../undo/undoAndTell";
 import type { Back } from "../model/blocks";
 import { readSessions } from "../model/sessions";
 import { finish, follow, say, type TurnContext } from "../model/turn";
@@ -41,7 +41,6 @@ export interface UndoRun {
   namesKept: number; // By files and folders that a person has renamed since.
   back: Map<string, Back>; // By undone entry, where Activity tells.
   unexplained: number; // Files that stayed, and nobody knows why.
-  leftEmpty?: string | undefined; // Tells of folders that the person has named.
   others: string[]; // What else there is to tell.
   isStopped: boolean;
   error?: string;
@@ -203,7 +202,6 @@ function count(
   run.leftovers = [...leftovers.values()];
   run.total = files.size;
   const results = totals?.results ?? [];
-  run.leftEmpty = sayLeftEmpty(results);
   const undone = run.sessions.filter(({ id }) => run.undone.includes(id));
   run.others = [sayFoldersNow(results), sayOthers(results), sayStaysInClio(undone)];
   run.namesKept = countNamesKept(results);

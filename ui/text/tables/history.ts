@@ -154,8 +154,6 @@ export default {
     "{count} copy was already deleted from _Duplicates, so there was nothing to put back.",
   "duplicatesAlreadyDeleted.other":
     "{count} copies were already deleted from _Duplicates, so there was nothing to put back.",
-  "leftEmpty.one": "This folder is empty now. It stays, because you have named it: {folders}",
-  "leftEmpty.other": "These folders are empty now. They stay, because you have named them: {folders}",
   done: "Done",
 
   restoreAll: "Put everything back",
