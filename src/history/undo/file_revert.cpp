@@ -85,46 +85,25 @@ Sentence reason_of_failure(const LedgerMove& move, const LedgerMoveResult& resul
   return reason_of_failed_move(move, result);
 }
 
-// The rights and the identity that each had. Outer ones first.
-using FoldersAgain = std::map<std::string, std::pair<uint32_t, const std::string*>>;
-
-void make_again(const FoldersAgain& folders, LedgerRun& ledger) {
-  for (const auto& [folder, own] : folders) ledger.make_folder_again(folder, own.first, own.second);
-}
-
-// Those around the file get the rights that they had. With the last move of a run, all come back that it had
-// removed. They come first: after a kill nobody would come back for them.
-FoldersAgain make_folders_again(const FileLines& lines, FileLines::Item item, const FileLines::Visit& visit,
-                                LedgerRun& ledger) {
-  std::vector<int> undone;
-  for (const int each : lines.steps_of(item)) {
-    const bool stands = lines.at(each).by == FileLines::By::kRun && !lines.at(each).undone;
-    if (stands && std::ranges::count(visit.led, each) == 0) undone.push_back(each);
+// Those around the file get the rights that they had.
+void make_folders_again(const FileLines& lines, const FileLines::Visit& visit, LedgerRun& ledger) {
+  const AfterUndo after(lines, {});
+  std::map<std::string, FileLines::Item> around;  // Outer ones first.
+  for (const FileLines::Item folder : lines.folders_above(visit.folder))
+    around.emplace(lines.path(folder), folder);
+  for (const auto& [path, folder] : around)  // Those that the person has removed.
+    ledger.make_folder_again(path, {}, lines.last_identity(folder), lines.own_rights(folder));
+  for (const auto& [path, folder] : around) {
+    const auto rights = after.rights_ever(folder);
+    if (!rights) continue;
+    ledger.make_folder_again(path, rights, lines.last_identity(folder));
+    if (lines.folder_known_at(path) == folder) give_rights(path, *rights);  // A run had made it anew.
   }
-  const AfterUndo after(lines, undone);
-  const std::vector<FileLines::Item> around = lines.folders_above(visit.folder);
-  FoldersAgain removed;
-  FolderRights made_anew;  // By a run since.
-  for (FileLines::Item folder = 1; folder < lines.count_items(); ++folder) {
-    const std::string path = lines.path(folder);
-    const bool is_persons = after.when_empty(folder) == Thing::WhenEmpty::kStays;
-    const bool is_around = std::ranges::count(around, folder) > 0;
-    const auto rights = is_persons && after.ends_a_run_of(folder) ? after.rights(folder)
-                        : is_around                               ? after.rights_ever(folder)
-                                                                  : std::nullopt;
-    if (rights) removed.emplace(path, std::pair(*rights, lines.last_identity(folder)));
-    if (rights && lines.folder_known_at(path) == folder) made_anew.emplace(path, *rights);
-  }
-  for (const FileLines::Item folder : around)  // Those that the person has removed.
-    ledger.make_folder_again(lines.path(folder), {}, lines.last_identity(folder), lines.own_rights(folder));
-  make_again(removed, ledger);
-  for (const auto& [folder, rights] : made_anew) give_rights(folder, rights);
-  return removed;
 }
 
 // Exactly those moves stand that had led to where it is now.
 void settle(Database& db, const FileLines& lines, FileLines::Item item, const std::vector<int>& led,
-            const FoldersAgain& again, LedgerRun& ledger) {
+            LedgerRun& ledger) {
   std::vector<std::string> standing;
   std::vector<OperationKey> settled;
   std::vector<int> taken_back;
@@ -145,7 +124,6 @@ void settle(Database& db, const FileLines& lines, FileLines::Item item, const st
     return own && identity_of(folder) != *own;
   });
   remove_empty_parent_dirs(left, [&](const std::string& identity) { ledger.note_gone(identity); });
-  make_again(again, ledger);  // Where a run's own had the place of one.
 }
 
 // A person may have put it where the ledger has another one.
@@ -217,7 +195,7 @@ void take_companions(Database& db, const FileLines& lines, const std::vector<fs:
   for (const fs::path& companion : companions) {
     const auto item = find_item(lines, companion);
     const auto visit = item ? lines.visit(*item, place_beside(companion, from, home)) : std::nullopt;
-    const auto again = visit ? make_folders_again(lines, *item, *visit, ledger) : FoldersAgain();
+    if (visit) make_folders_again(lines, *visit, ledger);
     const LedgerMoveResult moved = ledger.move({.from = companion,
                                                 .to = place_beside(companion, from, now),
                                                 .if_taken = LedgerMove::IfTaken::kFail,
@@ -225,7 +203,7 @@ void take_companions(Database& db, const FileLines& lines, const std::vector<fs:
     if (moved.state == LedgerMoveResult::State::kFailed)
       log_warn("{} stays without its file: {}", companion.native(), moved.reason.text);
     if (moved.state == LedgerMoveResult::State::kMoved && visit)
-      settle(db, lines, *item, visit->led, again, ledger);
+      settle(db, lines, *item, visit->led, ledger);
   }
 }
 
@@ -305,12 +283,12 @@ FileRevertResult execute_file_revert(Database& db, const std::string& current_pa
 
   try {
     LedgerRun ledger = LedgerRun::revert(db, current_path);
-    const FoldersAgain again = make_folders_again(lines, *item, *visit, ledger);
+    make_folders_again(lines, *visit, ledger);
     const LedgerMoveResult result = ledger.move(*move, run);
     if (result.state == LedgerMoveResult::State::kFailed && run.stopped()) throw Stopped();
     if (result.state == LedgerMoveResult::State::kFailed) throw Error(reason_of_failure(*move, result));
     try {
-      settle(db, lines, *item, visit->led, again, ledger);
+      settle(db, lines, *item, visit->led, ledger);
       take_companions(db, lines, companions, current_path, visit->place, result.place, ledger);
     } catch (const DatabaseError& error) {  // The file has moved. The next undo sees that by itself.
       log_warn("Earlier moves of {} can't be marked yet: {}", current_path, error.what());

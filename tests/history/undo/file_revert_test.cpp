@@ -68,23 +68,6 @@ TEST_F(FileRevertTest, AFileComesBackToThePlaceThatThePersonHadChosen) {
   }
 }
 
-TEST_F(FileRevertTest, TheLastFileOfAMergeBringsThePersonsEmptyFoldersBack) {
-  for (const char* file : {"old/a", "old/b"}) put(file, file);
-  fs::create_directory(folder / "old/empty");
-  fs::permissions(folder / "old/empty", fs::perms(0700));
-  const std::vector<std::string> before = tree();
-  LedgerRun merge(*db, {.id = "merge", .folder = folder, .prompt = {}});
-  for (const char* file : {"a", "b"})
-    merge.move({.from = folder / "old" / file, .to = folder / "new" / file});
-  merge.remove_left_folders({folder / "old", folder / "old/empty"});
-  merge.close();
-  revert("new/a", "old/a");
-  EXPECT_THAT(tree(), ElementsAre("new/b: old/b", "old/a: old/a"));
-  revert("new/b", "old/b");
-  EXPECT_EQ(tree(), before);
-  EXPECT_EQ(fs::status(folder / "old/empty").permissions(), fs::perms(0700));
-}
-
 TEST_F(FileRevertTest, APrivateFolderComesBackAsOne) {
   put("secret/team/a", "a");
   fs::permissions(folder / "secret", fs::perms(0700));
