@@ -3248,7 +3248,6 @@ export const phrases = {
   "rules.more_tags": "{tags}, {tag}",
   "rules.move": "Move",
   "rules.name_is_no_text": "Its name is not valid text, so it stays where it is. Rename it first.",
-  "rules.name_is_unclear": "This rule has named the file before, and that name was changed since. The file keeps the one it has.",
   // Fixed: "This rule would rename {files} files in the same folder to '{name}'. They cannot all have that name, so they would end up numbered and their original names lost. Add something that differs per file, like {file.name} or {file.created.year}. Nothing was changed."
   "rules.names_collide": "This rule would rename {files} files in the same folder to '{name}'. They cannot all have that name, so they would end up numbered and their original names lost. Add something that differs per file, like {file.name} or {file.created.year}. This rule changes nothing.",
   "rules.needs_destination": "Action {n} (Move) needs a destination folder.",

@@ -202,8 +202,7 @@ void take_companions(Database& db, const FileLines& lines, const std::vector<fs:
                                                 .name = companion.filename()});
     if (moved.state == LedgerMoveResult::State::kFailed)
       log_warn("{} stays without its file: {}", companion.native(), moved.reason.text);
-    if (moved.state == LedgerMoveResult::State::kMoved && visit)
-      settle(db, lines, *item, visit->led, ledger);
+    if (moved.state == LedgerMoveResult::State::kMoved && visit) settle(db, lines, *item, visit->led, ledger);
   }
 }
 

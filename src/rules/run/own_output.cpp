@@ -3,9 +3,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
-#include <cctype>
 
-#include "base/text.h"
 #include "db/rules.h"
 #include "files/paths/file_names.h"
 #include "rules/language/folders.h"
@@ -35,39 +33,11 @@ std::optional<std::string> folder_without_change(std::string_view now, std::stri
   return std::string(now).append(before.substr(after.size()));
 }
 
-bool splits_word(std::string_view text, size_t at) {
-  const auto is_letter = [](unsigned char sign) { return std::isalnum(sign) || sign >= 0x80; };
-  return at > 0 && at < text.size() && is_letter(text[at - 1]) && is_letter(text[at]);
-}
-
-// "scan" became "scan x", and that became "Ann scan x": without the first change it would be "Ann scan".
-// Nothing when only some of what it had added is left.
-std::optional<std::string> name_without_change(std::string_view now, std::string_view before,
-                                               std::string_view after) {
-  if (now == after) return std::string(before);
-  if (before == after) return std::string(now);
-  const std::string_view stem = name_stem(now), old = name_stem(before), changed = name_stem(after);
-  for (size_t at = stem.find(changed); at != stem.npos; at = stem.find(changed, at + 1)) {
-    if (splits_word(stem, at) || splits_word(stem, at + changed.size())) continue;
-    return std::string(now).replace(at, changed.size(), old);
-  }
-  const auto has = [](std::string_view text, std::string_view word) {
-    return std::ranges::count(words(text), word) > 0;
-  };
-  const bool has_some = std::ranges::any_of(
-      words(changed), [&](std::string_view word) { return !has(old, word) && has(stem, word); });
-  return has_some ? std::nullopt : std::optional(std::string(now));
-}
-
-struct Unchanged {
-  std::string path;
-  bool name_is_unclear;
-};
-// What went from `before` to `after` lies here by now. Where would it be without that?
-Unchanged without_change(const std::string& now, const std::string& before, const std::string& after) {
+// What went from `before` to `after` lies here by now. Where would it be without that? A name that others
+// have changed since stays theirs.
+std::string without_change(const std::string& now, const std::string& before, const std::string& after) {
   const auto folder = folder_without_change(folder_of(now), folder_of(before), folder_of(after));
-  const auto name = name_without_change(name_of(now), name_of(before), name_of(after));
-  return {path_in(folder ? *folder : folder_of(now), name ? *name : name_of(now)), !name};
+  return path_in(folder ? *folder : folder_of(now), name_of(name_of(now) == name_of(after) ? before : now));
 }
 
 // `moves` begin with the newest. A person may have moved or renamed the file since.
@@ -87,9 +57,7 @@ RuleSteps steps_of(const std::vector<StandingMove>& moves, const StandingMove& l
   }
   for (RuleStep& step : steps) {
     if (last.to == now) break;
-    const auto [path, is_unclear] = without_change(now, step.before, last.to);
-    step.before = path;
-    step.name_is_unclear |= is_unclear;
+    step.before = without_change(now, step.before, last.to);
   }
   return steps;
 }
@@ -106,20 +74,17 @@ RuleTurn turn_of(const Rule& rule, const std::string& stamp, RuleSteps steps, co
   if (own == steps.begin() + later && later > 0 && steps[later - 1].stamp == stamp) --own;
   turn.was_content = own == steps.begin() + later;
   if (const size_t place = own - steps.begin(); place < later) {
-    const auto& [id, its_stamp, before, name_is_unclear] = *own;
+    const auto& [id, its_stamp, before] = *own;
     const std::string after = path_at(place + 1);
     turn.is_done = !its_stamp || *its_stamp == stamp || (input.is_unattended && !its_stamp->empty());
-    turn.name_is_unclear = name_is_unclear;
     if (turn.is_done || place + 1 == later) {
       turn.before = before;
       turn.after = after;
     } else {  // Rules that are no part of this run have had the file since. What they made of it stays.
-      const Unchanged unchanged = without_change(turn.after, before, after);
-      turn.before = unchanged.path;
-      turn.name_is_unclear |= unchanged.name_is_unclear;
+      turn.before = without_change(turn.after, before, after);
     }
     for (auto other = own + 1; other < steps.begin() + later; ++other)
-      other->before = without_change(other->before, before, after).path;
+      other->before = without_change(other->before, before, after);
     steps.erase(own);
     --later;
   }
@@ -135,7 +100,6 @@ const json::Record RuleStep::record{
     json::field("rule", &RuleStep::rule),
     json::field("stamp", &RuleStep::stamp),
     json::field("before", &RuleStep::before),
-    json::field("nameIsUnclear", &RuleStep::name_is_unclear).defaulted().omit_empty(),
 };
 
 std::string stamp_of(Rule rule) {
@@ -195,7 +159,6 @@ RuleSteps RuleTurn::steps_to(RuleStep own, const std::string& from, const std::s
     steps[i].stamp = "";
   }
   own.before = before;
-  own.name_is_unclear = name_is_unclear;
   steps.insert(steps.begin() + later, std::move(own));
   return steps;
 }

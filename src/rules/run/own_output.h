@@ -28,19 +28,17 @@ std::string stamp_of(Rule rule);                          // Of what it does, wh
 struct RuleStep {
   std::string rule;                  // Its id.
   std::optional<std::string> stamp;  // Of what it did then. Empty once it shall have the file again.
-  std::string before;            // Where the file lay. What a person has changed since counts as it is now.
-  bool name_is_unclear = false;  // What it had added to the name can't be told from the rest by now.
+  std::string before;  // Where the file lay. What a person has changed since counts as it is now.
   static const json::Record record;
 };
 using RuleSteps = std::vector<RuleStep>;  // In the order in which they had it.
 
 // A file at the turn of a rule that is about to run.
 struct RuleTurn {
-  std::string before;            // By this path the rule judges it.
-  std::string after;             // Where the rule has left it, or finds it. It may lie elsewhere by now.
-  bool is_done = false;          // The rule has had it, and still does the same.
-  bool name_is_unclear = false;  // See RuleStep.
-  bool was_content = false;      // The rule had run before the last of the others, and left the file alone.
+  std::string before;        // By this path the rule judges it.
+  std::string after;         // Where the rule has left it, or finds it. It may lie elsewhere by now.
+  bool is_done = false;      // The rule has had it, and still does the same.
+  bool was_content = false;  // The rule had run before the last of the others, and left the file alone.
   RuleSteps others = {};
   size_t later = 0;                            // Of those, the first that comes after this rule.
   std::optional<StandingMove> last_move = {};  // By a rule, unless it is only planned.

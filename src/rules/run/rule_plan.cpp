@@ -153,12 +153,11 @@ class Placing {
                            std::ranges::any_of(turn.others, took_it);
     if (was_taken || stands(folder_of, [&] { return root_is_guessed_ || is_unattended_; }))
       keep(ActionKind::kMove);
-    if (turn.name_is_unclear || stands(name_of, [&] {
+    if (stands(name_of, [&] {
           return is_unattended_ || !turn.last_move || name_of(place) == name_of(turn.after) ||
                  is_unchanged_since({&*turn.last_move, 1}, chosen.on_disk, chosen.size);
         }))
       keep(ActionKind::kRename);
-    if (turn.name_is_unclear) file.name_stays = kNameIsUnclear;
     file.is_own_output = (turn.is_done || was_taken || turn.after != file.path) &&
                          last_place(file, file.path) == file.path &&
                          (is_unattended_ || !file.actions.changes_tags());

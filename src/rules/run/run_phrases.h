@@ -69,18 +69,30 @@ inline constexpr Phrase kFileGone{"rules.file_gone", "It is no longer there.",
                                   Fixed("File does not exist: {file}")};
 inline constexpr Phrase kNoFile{"rules.no_file", "It is not an ordinary file.",
                                 Fixed("Not a regular file: {file}")};
-inline constexpr Phrase kNameIsUnclear{
-    "rules.name_is_unclear",
-    "This rule has named the file before, and that name was changed since. The file keeps the one it has."};
 inline constexpr Phrase kNameIsNoText{
     "rules.name_is_no_text", "Its name is not valid text, so it stays where it is. Rename it first."};
 inline constexpr Phrase kFileClosed{"rules.file_closed", "It can't be read, so it stays where it is."};
 
-inline constexpr Phrase kRunPhrases[] = {
-    kRuleGone,       kRulesNotRead, kRuleNotRead,          kRuleNotAdded,      kRuleNotChanged,
-    kRuleNotDeleted, kRuleRuns,     kFolderIsBusy,         kTurnedOff,         kRunRefused,
-    kPreviewRefused, kNamesCollide, kReplacedNamesCollide, kGivenNamesCollide, kOfRule,
-    kNameIsUnclear,  kChangesMany,  kStoppedMidway,        kFileGone,          kNoFile,
-    kNameIsNoText,   kFileClosed};
+inline constexpr Phrase kRunPhrases[] = {kRuleGone,
+                                         kRulesNotRead,
+                                         kRuleNotRead,
+                                         kRuleNotAdded,
+                                         kRuleNotChanged,
+                                         kRuleNotDeleted,
+                                         kRuleRuns,
+                                         kFolderIsBusy,
+                                         kTurnedOff,
+                                         kRunRefused,
+                                         kPreviewRefused,
+                                         kNamesCollide,
+                                         kReplacedNamesCollide,
+                                         kGivenNamesCollide,
+                                         kOfRule,
+                                         kChangesMany,
+                                         kStoppedMidway,
+                                         kFileGone,
+                                         kNoFile,
+                                         kNameIsNoText,
+                                         kFileClosed};
 
 }  // namespace quorva::rules

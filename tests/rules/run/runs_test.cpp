@@ -271,54 +271,26 @@ TEST_F(Runs, OfAnEditedRuleKeepWhatAPersonHasChosenBetweenTwoRules) {
   }
 }
 
-// By hand, or by another rule. What the rule itself had added is taken back.
-TEST_F(Runs, OfAnEditedRuleKeepWhatOthersHaveAddedToTheName) {
-  struct Case {
-    std::string first, other, edited;  // The other one may be edited, too: "b {stem} -> c {stem}".
-    std::string last;
-  };
-  const Case kCases[] = {
-      {"{stem} x", "b {stem}", "{stem} y", "b scan 1 y"},
-      {"{stem} x", "b {stem} c", "{stem} y", "b scan 1 c y"},
-      {"a {stem}", "{stem}, paid", "{stem} y", "scan 1, paid y"},
-      {"{stem} x", "Ann", "{stem} y", "Ann y"},
-      {"{stem} x", "taxes", "{stem} y", "taxes y"},
-      {"{stem} x", "Plan x", "{stem} y", "Plan x"},  // It may mean another one. No name grows.
-      {"x", "x b", "{stem} y", "scan 1 b y"},
-      {"{stem} x", "b {stem} -> c {stem}", "{stem} y", "c scan 1 y"},
-      {"x {stem}", "{stem} b -> c {stem}", "{stem} y", "c scan 1 y"},
-      {"new {stem}, paid", "{stem} b -> c {stem}", "{stem} y", "c scan 1 y"},
-  };
-  for (const bool is_by_hand : {false, true}) {
-    for (const Case& each : kCases) {
-      if (is_by_hand && each.other.find("->") != each.other.npos) continue;
-      SCOPED_TRACE(each.first + ", " + each.other + (is_by_hand ? " by hand" : ""));
-      fs::remove_all(folder);
-      put("scan 1.txt", "a");
-      Rule rule = rule_of({}, {rename_to(each.first)});
-      rule.id = save(rule);
-      run(*rule.id);
-      const size_t arrow = each.other.find(" -> ");
-      const std::string other_name = each.other.substr(0, arrow);
-      if (is_by_hand) {
-        const fs::path file = all_files().paths.at(0);
-        std::string name = other_name;
-        if (const size_t at = name.find("{stem}"); at != name.npos) name.replace(at, 6, file.stem());
-        fs::rename(file, folder / (name + ".txt"));
-      } else {
-        Rule other = rule_of({}, {rename_to(other_name)});
-        other.id = save(other);
-        run(*other.id);
-        run(*rule.id);  // Changes nothing.
-        other.actions = {rename_to(arrow == each.other.npos ? other_name : each.other.substr(arrow + 4))};
-        update_rule(*db, other);
-        run(*other.id);
-      }
-      rule.actions = {rename_to(each.edited)};
-      update_rule(*db, rule);
-      for (int time = 0; time < 2; ++time) run(*rule.id);
-      EXPECT_THAT(tree(), ElementsAre(each.last + ".txt: a"));
-    }
+// By hand, or by another rule. Only a name that nobody else has changed begins anew.
+TEST_F(Runs, OfAnEditedRuleKeepNamesThatOthersHaveChanged) {
+  const struct {
+    std::string by_hand, other, last;
+  } kCases[] = {{"", "", "scan y"}, {"b scan x", "", "b scan x y"}, {"", "b {stem}", "b scan x y"}};
+  for (const auto& [by_hand, other, last] : kCases) {
+    SCOPED_TRACE(last);
+    fs::remove_all(folder);
+    put("scan.txt", "a");
+    Rule rule = rule_of({}, {rename_to("{stem} x")});
+    rule.id = save(rule);
+    run(*rule.id);
+    if (!by_hand.empty()) fs::rename(folder / "scan x.txt", folder / (by_hand + ".txt"));
+    if (!other.empty()) run(save_for_all({rename_to(other)}));
+    rule.actions = {rename_to("{stem} y")};
+    update_rule(*db, rule);
+    const auto preview = dry_run_rule_by_id(*db, *rule.id, all_files(), Run());
+    EXPECT_THAT(preview.actions_preview.at(0).actions.at(0).description.text, HasSubstr(last));
+    for (int time = 0; time < 2; ++time) run(*rule.id);
+    EXPECT_THAT(tree(), ElementsAre(last + ".txt: a"));
   }
 }
 
@@ -390,23 +362,6 @@ TEST_F(Runs, OfAnEditedRuleNumberNoFilesThatALaterOneTellsApart) {
   EXPECT_THAT(tree(), ElementsAre("All/new a 1.txt: 1", "All/new a 2.txt: 22", "Papers/"));
 }
 
-TEST_F(Runs, OfAnEditedRuleSayWhyANameStays) {
-  put("Gates.txt", "a");
-  Rule prefix = rule_of({}, {rename_to("2025 Bill {stem}")});
-  prefix.id = save(prefix);
-  run(*prefix.id);
-  run(save_for_all({replace_in_name("Bill", "Rechnung")}));
-  prefix.actions = {rename_to("New {stem} x")};
-  const RuleDryRunResult preview = dry_run_draft(prefix, all_files());
-  EXPECT_EQ(preview.actions_preview.at(0).actions.at(0).description.text,
-            "Skipped: " + Sentence(kNameIsUnclear).text);
-  EXPECT_THAT(preview.warnings, Not(Contains(testing::Field(&Sentence::code, kNoNameChanges.code))));
-  update_rule(*db, prefix);
-  run(*prefix.id);
-  EXPECT_THAT(tree(), ElementsAre("2025 Rechnung Gates.txt: a"));
-}
-
-// Also when each is run alone, and whether or not the first one had to move the file.
 TEST_F(Runs, CarryNoFileBackThatAnotherRuleHasTaken) {
   put("bill 1.pdf", "a");
   put("Papers/bill 2.pdf", "b");
