@@ -50,7 +50,8 @@ class RandomRecoveryTest : public UndoTestBase {
       run({{file, place}}, "move");
   }
 
-  // Files, or folders that may be empty. Answers them by their identities.
+  // Answers them by their identities. Empty folders have no name there: the next start may take one for that
+  // of a run.
   std::map<std::string, std::string> put_own_things() {
     std::map<std::string, std::string> own;
     for (const std::string name : {"X", "Y", "Z", "f", "g", "X/In"}) {
@@ -60,7 +61,7 @@ class RandomRecoveryTest : public UndoTestBase {
       const size_t kind = any(3);
       kind == 0 ? put(name, "own") : void(fs::create_directory(place));
       if (kind == 1) put(name + "/1", "own");
-      own.emplace(identity_of(place).value(), place.filename());
+      own.emplace(identity_of(place).value(), kind == 2 ? "" : name.substr(name.rfind('/') + 1));
       story_ += "own " + name + "\n";
     }
     return own;
@@ -71,7 +72,8 @@ class RandomRecoveryTest : public UndoTestBase {
       for (const auto& entry : fs::recursive_directory_iterator(folder)) {
         if (identity_of(entry.path()) == identity) now = entry.path();
       }
-      EXPECT_EQ(now.filename(), name) << "of the person's own";
+      if (now.empty() && name.empty()) continue;
+      if (!name.empty()) ASSERT_EQ(now.filename(), name) << "of the person's own";
       fs::remove_all(now);
       if (now.parent_path() != folder && fs::is_empty(now.parent_path())) fs::remove(now.parent_path());
     }
