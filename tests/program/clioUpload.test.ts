@@ -103,6 +103,7 @@ test("forty files are matched, corrected, uploaded under the rate limit, archive
 
   const { sessions } = await quorva.call("get_sort_history", {});
   expect(sessions).toMatchObject([{ prompt: "Archived after upload to Clio", fileCount: 40 }]);
+  expect(await quorva.call("preview_restore_everything", {})).toMatchObject({ uploadSessions: 1 });
   await quorva.call("execute_undo", { sessionId: sessions[0]!.id });
   expect(look(folder)).toEqual(before);
 

@@ -1823,6 +1823,7 @@ export type RestorePreview = {
   sessions: number;
   automationSessions: number;
   duplicatesSessions: number;
+  uploadSessions: number;
   sortSessions: number;
   files: number;
   folders?: number;

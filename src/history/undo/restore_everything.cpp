@@ -50,6 +50,7 @@ const json::Record RestorePreview::record{
     json::field("sessions", &RestorePreview::sessions),
     json::field("automationSessions", &RestorePreview::automation_sessions),
     json::field("duplicatesSessions", &RestorePreview::duplicates_sessions),
+    json::field("uploadSessions", &RestorePreview::upload_sessions),
     json::field("sortSessions", &RestorePreview::sort_sessions),
     json::field("files", &RestorePreview::files),
     json::field("folders", &RestorePreview::folders).omit_empty(),
@@ -315,6 +316,7 @@ RestorePreview preview_restore_everything_scan(Database& db, const RestoreScope&
   for (const RestorableSession& session : sessions | std::views::reverse) {
     if (!undone.contains(session.id)) continue;
     preview.duplicates_sessions += of_copies.contains(session.id);
+    preview.upload_sessions += session.prompt == "Archived after upload to Clio";
     preview.automation_sessions += session.prompt && session.prompt->starts_with("Rule: ");
     if (!preview.oldest_change) preview.oldest_change = session.created_at;
     preview.newest_change = session.created_at;

@@ -49,6 +49,7 @@ struct RestorePreview {
   uint64_t sessions = 0;  // With those of which only something goes on to its own place.
   uint64_t automation_sessions = 0;
   uint64_t duplicates_sessions = 0;
+  uint64_t upload_sessions = 0;  // Their files are in Clio, too, and stay there.
   uint64_t sort_sessions = 0;  // All but automations.
   uint64_t files = 0;          // With whole folders.
   uint64_t folders = 0;        // Of those that go back.

@@ -93,6 +93,7 @@ export function answers(core) {
       filesAlreadyDeleted: 7,
       sessions: 31,
       duplicatesSessions: 2,
+      uploadSessions: 0,
     }),
     restore_everything: () => ({
       cancelled: false,

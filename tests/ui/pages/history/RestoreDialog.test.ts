@@ -15,6 +15,7 @@ const nothing = {
   errorPhrases: [],
   sessions: 2,
   duplicatesSessions: 0,
+  uploadSessions: 0,
 };
 
 test.each([
@@ -67,6 +68,12 @@ test.each([
   ],
   ["all is where it was", {}, /^There is nothing left that Quorva could put back/, false],
   ["it belongs to the folder around", { outerFolder: "/ann/In" }, /^What Quorva .* back: \/ann\/In$/, false],
+  [
+    "they were uploaded to Clio",
+    { files: 1, filesReady: 1, uploadSessions: 1 },
+    /^Undo takes nothing out of Clio/,
+    true,
+  ],
   [
     "one of them can come back",
     { files: 3, filesReady: 1, filesWhoseSpotIsTaken: 2 },
