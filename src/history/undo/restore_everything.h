@@ -50,9 +50,9 @@ struct RestorePreview {
   uint64_t automation_sessions = 0;
   uint64_t duplicates_sessions = 0;
   uint64_t upload_sessions = 0;  // Their files are in Clio, too, and stay there.
-  uint64_t sort_sessions = 0;  // All but automations.
-  uint64_t files = 0;          // With whole folders.
-  uint64_t folders = 0;        // Of those that go back.
+  uint64_t sort_sessions = 0;    // All but automations.
+  uint64_t files = 0;            // With whole folders.
+  uint64_t folders = 0;          // Of those that go back.
   uint64_t files_ready = 0;
   uint64_t files_needing_search = 0;  // Of all these: not where a run had left them. The restore looks, too.
   uint64_t files_whose_spot_is_taken = 0;
