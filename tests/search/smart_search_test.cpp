@@ -5,6 +5,7 @@
 
 #include "db/egress_log.h"
 #include "search/index/file_matches.h"
+#include "search/index/query_words.h"
 #include "search/query/run_query.h"
 #include "search/rank/candidates.h"
 #include "search/recommendations.h"
@@ -172,10 +173,12 @@ TEST_F(SmartSearch, WhatWasTypedCountsMoreThanTheModelsWordForIt) {
 TEST_F(SmartSearch, AnAmountComesBeforeAGreaterOneThatEndsSo) {
   file("mower.txt", "Repair of the mower, with new blades and a service. To pay: £412.60");
   file("hedge.txt", "£1,412.60");
-  for (const char* typed : {"412.60", "412,6"}) {
+  for (const char* typed : {"412.60", "412,6", "412"}) {
     EXPECT_THAT(names(typeahead_files(*db, typed, 8)), ElementsAre("mower.txt", "hedge.txt")) << typed;
     EXPECT_EQ(ask(typed, {R"({"text":["412.60"],"entities":["412.60"]})"}).at(0).substr(0, 9), "mower.txt");
   }
+  for (const char* typed : {"2024", "12"})  // Such are no end of an amount.
+    EXPECT_FALSE(has_only_greater_amount("No. 12024 and 112, of 2024-05-12", typed_words(typed).at(0)));
 }
 
 TEST_F(SmartSearch, PhotosAreFoundByTheirFactsAndNotesAboutThemAreNot) {

@@ -856,8 +856,7 @@ class FileSearch {
 
   void add_existing(std::span<const Match> matches) {
     const std::string typed = to_lower(trim(query_));
-    const auto amount = std::ranges::find_if(words_, &SearchWord::is_amount);
-    const bool has_amount = amount != words_.end();
+    const bool may_have_amount = std::ranges::any_of(words_, &SearchWord::may_end_amount);
     std::vector<Candidate> candidates;
     {
       const Connection db(database_);
@@ -872,9 +871,11 @@ class FileSearch {
               candidates.push_back({match, path, is_as_typed, facts.modified});
               candidates.back().is_meant = is_note(path, facts.kind, row.integer(1)) == is_note_meant_;
               candidates.back().share.has_only_greater_amount =
-                  has_amount && has_only_greater_amount(row.text(2), *amount);
+                  may_have_amount && std::ranges::any_of(words_, [&](const SearchWord& word) {
+                    return has_only_greater_amount(row.text(2), word);
+                  });
             },
-            has_amount, match.file);
+            may_have_amount, match.file);
       }
     }
     put_behind_meant(candidates);

@@ -275,6 +275,11 @@ bool SearchWord::is_amount() const {
   return std::ranges::all_of(plain, kIsDigit) && std::ranges::count_if(typed, kIsDigit) > std::ssize(plain);
 }
 
+bool SearchWord::may_end_amount() const {
+  constexpr size_t kGroup = 3;
+  return is_amount() || (plain.size() == kGroup && is_number(*this));
+}
+
 bool SearchWord::has_year() const {
   const auto date = read_date(typed);
   return date && date->year;
@@ -359,10 +364,15 @@ bool has_words(std::string_view text, const std::vector<SearchWord>& wanted, boo
 }
 
 bool has_only_greater_amount(std::string_view text, const SearchWord& word) {
-  const std::string wanted = in_cents(word);
+  if (!word.may_end_amount()) return false;
+  const auto amount_of = [has_cents = word.is_amount()](const QueryWord& number) {
+    const std::string cents = in_cents(number);
+    return has_cents || cents.empty() ? cents : number.plain;
+  };
+  const std::string wanted = amount_of(word);
   bool has_greater = false;
   for (const QueryWord& other : cut_query(text)) {
-    const std::string amount = in_cents(other);
+    const std::string amount = amount_of(other);
     if (amount == wanted) return false;
     has_greater |= amount.ends_with(wanted);
   }

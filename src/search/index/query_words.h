@@ -24,6 +24,8 @@ struct SearchWord : QueryWord {
 
   bool has_year() const;
   bool is_amount() const;  // "389,60". `plain` has lost its cents.
+  // That, or "640", which the index also finds in "1.640,00": by its group of three digits.
+  bool may_end_amount() const;
   bool tells_when() const { return !dates.empty() || has_year(); }
   bool tells_day() const {
     return std::ranges::any_of(dates, [](const WrittenDate& date) { return date.day != 0; });
@@ -55,7 +57,7 @@ std::vector<SearchWord> with_compounds_apart(const std::vector<SearchWord>& word
 bool has_words(std::string_view text, const std::vector<SearchWord>& wanted, bool may_begin = false);
 
 // Whether a text that the index finds by this word has only a greater amount of money that ends so:
-// "1,412.60" for "412.60".
+// "1,412.60" for "412.60" and for "412".
 bool has_only_greater_amount(std::string_view text, const SearchWord& word);
 
 // A Korean noun without the particle at its end: "계약서" for "계약서를". Empty when it has none.
