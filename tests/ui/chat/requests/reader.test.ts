@@ -203,6 +203,8 @@ test.each([
   ["find my tax return", false],
   ["clean up the duplicates in Downloads", true],
   ["tidy Downloads with the duplicates set aside", false],
+  ["put the double ones to one side", true],
+  ["tidy up my desktop and put the double ones to one side", false],
 ])("%j is about exact copies only: %s", (message, isOnly) => {
   expect(readWish(message).onlyCopies ?? false).toBe(isOnly);
 });
