@@ -82,8 +82,9 @@ inline constexpr Phrase kOnlySimpleSorts{
     "Without a language model only \"Sort by file type\" and \"Sort by date\" are understood. To sort by "
     "your "
     "own instructions, start Ollama or LM Studio where Quorva's service runs."};
-inline constexpr Phrase kNoUsablePlan{"drive.no_usable_plan",
-                                      "The language model gave no usable plan. Nothing was moved."};
+inline constexpr Phrase kNoUsablePlan{
+    "drive.no_usable_plan",
+    "The language model gave no usable plan. Nothing was moved. Try again, or choose another model."};
 inline constexpr Phrase kDriveFolderTooLarge{
     "drive.too_large",
     "This folder is too large for one sort. The plan is about its first file; sort it again "

@@ -2811,7 +2811,7 @@ export const phrases = {
   "drive.no_place_for_some.one": "The language model found no place for {count} of the files. It stays where it is.",
   "drive.no_place_for_some.other": "The language model found no place for {count} of the files. They stay where they are.",
   "drive.no_sort": "There is no such sort.",
-  "drive.no_usable_plan": "The language model gave no usable plan. Nothing was moved.",
+  "drive.no_usable_plan": "The language model gave no usable plan. Nothing was moved. Try again, or choose another model.",
   "drive.not_applied": "This sort was never applied.",
   "drive.nothing_to_move": "There are no files to move in this folder.",
   "drive.only_simple_sorts": "Without a language model only \"Sort by file type\" and \"Sort by date\" are understood. To sort by your own instructions, start Ollama or LM Studio where Quorva's service runs.",
