@@ -21,7 +21,7 @@ bool names_some(const std::string& answer, std::span<const InputFile> files) {
 
 }  // namespace
 
-AskedForm::AskedForm(const SortToPlan& sort, AskModel ask)
+AskedForm::AskedForm(const SortToPlan& sort, AskForPlan ask)
     : sort_(sort), ask_(std::move(ask)), wish_(sort.prompt + "\n" + sort.own_words) {}
 
 PlanReply AskedForm::read(const std::string& answer, std::span<const InputFile> files) {

@@ -13,12 +13,12 @@
 
 namespace quorva {
 
-using AskModel = std::function<std::string(const LLMRequest&)>;  // Throws LLMError.
+using AskForPlan = std::function<std::string(const LLMRequest&)>;  // Throws LLMError.
 
 class AskedForm {
  public:
   // The sort must outlive it.
-  AskedForm(const SortToPlan& sort, AskModel ask);
+  AskedForm(const SortToPlan& sort, AskForPlan ask);
 
   // Of the answer about these files. Throws UnusableReply when that is empty, and what `ask` throws but
   // LLMError.
@@ -26,7 +26,7 @@ class AskedForm {
 
  private:
   const SortToPlan& sort_;
-  const AskModel ask_;
+  const AskForPlan ask_;
   const std::string wish_;
   bool is_in_vain_ = false;  // The model can't write it so.
 };

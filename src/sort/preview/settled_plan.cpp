@@ -220,7 +220,7 @@ SettledPlan settle_plan(PreviewRunState plan, const SortToPlan& sort, const SeeP
   return Settling(std::move(plan), sort).settle(see_places);
 }
 
-SettledPlan settle_answer(const std::string& answer, const SortToPlan& sort, AskModel ask) {
+SettledPlan settle_answer(const std::string& answer, const SortToPlan& sort, AskForPlan ask) {
   PlanReply reply = AskedForm(sort, std::move(ask)).read(answer, sort.files);
   reply.refuse_without_plan();
   return settle_plan({.rows = std::move(reply.rows),

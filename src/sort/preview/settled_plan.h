@@ -31,6 +31,6 @@ SettledPlan settle_plan(PreviewRunState plan, const SortToPlan& sort, const SeeP
 
 // The same for a model's answer, which it writes once more if it hasn't the asked form. Throws UnusableReply,
 // and what AskedForm does.
-SettledPlan settle_answer(const std::string& answer, const SortToPlan& sort, AskModel ask);
+SettledPlan settle_answer(const std::string& answer, const SortToPlan& sort, AskForPlan ask);
 
 }  // namespace quorva
