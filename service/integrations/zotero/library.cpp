@@ -38,8 +38,10 @@ bool is_set(const json::Value* flag) {
 }
 
 Item item_in(const json::Value& data) {
-  Item item{std::string(text_of(data, "title")), std::string(text_of(data, "DOI")),
-            data.count_at("/version").value_or(0)};
+  Item item{std::string(text_of(data, "title")),
+            std::string(text_of(data, "DOI")),
+            data.count_at("/version").value_or(0),
+            {}};
   const json::Value* collections = data.find("collections");
   const auto* keys = collections ? collections->get<json::Value::Array>() : nullptr;
   for (const json::Value& key : keys ? *keys : json::Value::Array()) {

@@ -54,7 +54,7 @@ std::vector<LeftoverEntry> next_batch(Database& db, const spaces::Space& space, 
 std::vector<LeftoverEntry> take_files_of_rules(Database& db, std::vector<LeftoverEntry>& batch,
                                                const std::string& root, const std::vector<rules::Rule>& rules,
                                                const Run& run) {
-  rules::RuleInput input{.root = root, .is_unattended = true};
+  rules::RuleInput input{.paths = {}, .root = root, .is_unattended = true};
   for (const LeftoverEntry& file : batch) {
     if (!file.rule_folder) input.paths.push_back(file.path);
   }

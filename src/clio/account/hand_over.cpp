@@ -103,7 +103,8 @@ ClioAuth fetch_connection(Tokens& tokens, const std::string& ticket, const Run& 
           .clio_user_id = pickup.provider_account_id,
           .email = pickup.account_label.value_or(""),
           .expires_at_secs = expiry_of(pickup),
-          .connection_id = pickup.connection_id};
+          .connection_id = pickup.connection_id,
+          .owner = {}};
 }
 
 std::optional<std::string> find_waiting_ticket(Tokens& tokens, const Run& run) {
