@@ -43,7 +43,9 @@ export class Zotero extends WebServer {
       .filter(({ itemType }) => itemType !== "attachment")
       .map((item) => ({
         ...(item as { title: string; DOI: string } & ZoteroObject),
-        collections: (item["collections"] as string[]).map((key) => this.collections.get(key)!["name"]),
+        collections: (item["collections"] as string[])
+          .map((key) => this.collections.get(key)!["name"])
+          .sort(),
         files: all.filter(({ parentItem }) => parentItem === item.key).map(({ path }) => path as string),
       }));
   }

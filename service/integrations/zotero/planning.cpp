@@ -65,8 +65,8 @@ std::string first_doi(std::string_view text) {
 std::string only_doi(std::string_view text) {
   std::string doi;
   for (const PatternMatch& found : kDoi->find_all(text)) {
-    if (!doi.empty() && !equal_but_ascii_case(found.groups.front(), doi)) return "";
-    doi = found.groups.front();
+    if (doi.empty()) doi = found.groups.front();
+    if (!equal_but_ascii_case(found.groups.front(), doi)) return "";
   }
   return doi;
 }
