@@ -67,7 +67,7 @@ test("somebody new sorts a folder, finds a file by its name, undoes the sort and
   await expect
     .poll(() => quorva.call("typeahead_search", { query: "june" }))
     .toMatchObject([{ fileName: "June bill.txt" }]);
-  await window.getByText("Create your account to keep organizing.").waitFor();
+  await window.getByText("You need an account for more sorts").waitFor();
   await window.getByText("By continuing, you agree").waitFor();
   await signUp(home, window, async () => openWindow(await nextAddress()), { hasAgreed: true });
   await press(window, "Reddit");
