@@ -136,15 +136,6 @@ void forget_notes_of_forgotten_files(const Connection& db) {
   });
 }
 
-// Files without text once kept the summary of those whose names they had taken.
-void forget_summaries_of_replaced_files(const Connection& db) {
-  once(db, "forget_replaced_summaries_v1", [&] {
-    db.run(
-        "UPDATE file_index SET doc_type = NULL, summary = NULL, meta_version = NULL"
-        " WHERE content_hash IS NULL AND (doc_type IS NOT NULL OR summary IS NOT NULL)");
-  });
-}
-
 // The last run is the one with the latest time. So that this also holds when the clock was set back since the
 // last start, new times go on after the old ones. Times that lie more than a day ahead come from a clock that
 // was quite wrong: those aren't gone by.
@@ -208,7 +199,6 @@ void upgrade(const Connection& db, const OpenRepairs& repairs) {
   });
   forget_ungated_ocr(db, repairs);
   forget_notes_of_forgotten_files(db);
-  forget_summaries_of_replaced_files(db);
   continue_ledger_times(db);
   db.try_run("DROP INDEX IF EXISTS idx_file_index_size");    // idx_file_index_content tells more.
   db.try_run("DROP INDEX IF EXISTS idx_logs_rule_id");       // So does idx_logs_rule_started.

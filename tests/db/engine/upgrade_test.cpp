@@ -221,16 +221,6 @@ TEST_F(Upgrade, FilesThatWereForgottenWithTheirFolderAreReadAgain) {
   EXPECT_THAT(texts(open(), "SELECT path FROM ingest_attempts"), ElementsAre("/known.md"));
 }
 
-TEST_F(Upgrade, AFileWithoutTextLosesTheSummaryOfTheOneBeforeIt) {
-  leave_old_file(R"sql(
-    DELETE FROM metadata WHERE key = 'forget_replaced_summaries_v1';
-    INSERT INTO file_index (file_path, space_id, last_indexed_at, mtime_epoch, content_hash, summary) VALUES
-      ('/photo.jpg', '', '', 0, NULL, 'A will'), ('/will.pdf', '', '', 0, '1', 'A will');
-  )sql");
-  EXPECT_THAT(texts(open(), "SELECT file_path FROM file_index WHERE summary IS NOT NULL"),
-              ElementsAre("/will.pdf"));
-}
-
 TEST_F(Upgrade, IndexedFilesWithoutASearchRowAreFoundAfterTheBackfill) {
   auto database = open();
   Connection(database).run(
