@@ -235,7 +235,8 @@ TEST_F(Queue, WhatNobodyHasLookedAtGoesIntoNoLibraryAndNotAmongCopies) {
   EXPECT_THAT(on_disk(), ElementsAre("Letters/a.txt", "copy.txt", "photo.txt"));
   EXPECT_THAT(events.of("watcher-automation-failed"),
               testing::UnorderedElementsAre(
-                  AllOf(HasSubstr(R"("fileName":"copy.txt")"), HasSubstr("holds copies set aside")),
+                  AllOf(HasSubstr(R"("fileName":"copy.txt")"),
+                        HasSubstr("is only for what Quorva itself sets aside")),
                   AllOf(HasSubstr(R"("fileName":"photo.txt")"), HasSubstr("inside a package or library"))));
   EXPECT_EQ(status().config.consecutive_failures, 0);
 }
