@@ -131,7 +131,7 @@ function upTo(tokens: readonly Token[], isEnd: (token: Token, place: number) => 
 const isAmong = ({ folder }: Token, names: readonly string[] = []) =>
   folder !== undefined && names.includes(folder);
 
-const kOf = /^(?:of|de|du|des)$/i;
+const kOf = /^(?:of|del?|du|des)$/i;
 const isQuoted = (token?: Token) => token?.name === "quoted" || token?.name === "path";
 
 const kArrow = /[-=]>|[→⇒➔➜➡⟶]/;
@@ -605,22 +605,38 @@ export class Utterance {
   #isOwnOrNext(place: number): boolean {
     const { planWaits, isInFolder } = this.situation;
     const isNext = this.has("too") && !this.has("folders") && (planWaits || isInFolder);
-    return !this.#isOnlySome && (this.tokens[place - 1]?.parts.has("my") === true || isNext === true);
+    const isOwn = this.tokens[place - 1]?.parts.has("my") === true && !this.#liesElsewhere(place);
+    return !this.#isOnlySome && (isOwn || isNext === true);
+  }
+
+  // "My photos and videos in Downloads", 下载里我的照片
+  #liesElsewhere(place: number): boolean {
+    const isBeside = (token: Token) => isAny(token, ["small", "and", "in", "from", "folder", ...kKinds]);
+    const others = isEastern(this.tokens[place]!.text)
+      ? this.tokens.slice(0, place).toReversed()
+      : this.tokens.slice(place + 1);
+    const next = others.find((token) => this.#holdsFiles(token) || !isBeside(token));
+    return next !== undefined && this.#holdsFiles(next);
+  }
+
+  // "The files in Downloads", "las fotos de la carpeta Descargas"
+  #holdsFiles(token: Token): boolean {
+    const place = this.tokens.indexOf(token);
+    const before = this.tokens.slice(0, place).findLastIndex((token) => !isAny(token, ["small", "folder"]));
+    return (
+      (token.name === "folder" || isAny(token, kStandardFolders)) &&
+      (this.#isSource(place) || this.tokens.slice(before + 1, place).some(({ text }) => kOf.test(text)))
+    );
   }
 
   // "Sort the documents and the desktop", "Downloads by type and Documents by year"
   #isListed(place: number): boolean {
-    const isNamed = (token: Token) => token.name === "folder" || isAny(token, kStandardFolders);
-    const isSource = (token: Token) => {
-      const other = this.tokens.indexOf(token);
-      return isNamed(token) && (this.#isSource(other) || kOf.test(this.tokens[other - 1]?.text ?? ""));
-    };
     // "The photos and videos in Downloads" are files.
-    const isInOne = this.tokens.some(isSource);
+    const isInOne = this.tokens.some((token) => this.#holdsFiles(token));
     const isFolder = (token?: Token) =>
       token !== undefined &&
       (token.name === "folder" || isAny(token, ["desktop", "downloads"])) &&
-      (!isInOne || isSource(token));
+      (!isInOne || this.#holdsFiles(token));
     const words = this.tokens.filter(
       (token, other) =>
         other === place || token.name || !isAny(token, ["small", "files", "by", ...kCriteria]),

@@ -233,9 +233,16 @@ test.each<[Locale, restores: string, undoes: string]>([
 // Kinds of files, though folders are called so, too.
 test.each<[Locale, string, ...folders: string[]]>([
   ["en", "Sort the photos and videos in Downloads by year", "Downloads"],
+  ["en", "Sort my photos and videos in Downloads by year", "Downloads"],
+  ["en", "Sort my documents and the files on my desktop", "Documents", "Desktop"],
   ["en", "Sort the documents and videos in my Holidays folder", "Holidays"],
   ["en", "Sort the files in Downloads and Documents", "Downloads", "Documents"],
+  ["de", "Sortiere meine Dokumente und Bilder in Downloads", "Downloads"],
   ["es", "Ordena las fotos y los vídeos de Descargas por año", "Downloads"],
+  ["es", "Ordena mis documentos y fotos del escritorio", "Desktop"],
+  ["fr", "Trie mes documents et photos du dossier Téléchargements", "Downloads"],
+  ["ko", "다운로드에 있는 내 사진과 동영상을 연도별로 정리해 줘", "Downloads"],
+  ["zh-CN", "按年份整理下载里我的照片和视频", "Downloads"],
 ])("in %s, %j is about %s", (language, message, folderHint, ...moreFolders) => {
   const folderNames = ["Desktop", "Documents", "Downloads", "Music", "Pictures", "Videos", "Holidays"];
   const read = { moreFolders: [], ...readWish(message, { language, folderNames }) };
