@@ -250,15 +250,15 @@ function change(sentence: Utterance): ChatIntent | undefined {
     !(isNaming && sentence.has("wrong")); // "The names are a mess"
   const speaksOfFiles =
     sentence.speaksOf(kOfFiles) || (sentence.has("put") && sentence.has("into")) || sentence.refuses("put");
-  // 빼 줘 puts files somewhere, or takes copies out.
-  const isOnlyAside =
-    options.duplicates === true &&
-    sentence.tokens.every((token) => !isAny(token, ["put"]) || isAny(token, ["aside"]));
   const puts =
-    ((sentence.has("put") && !isOnlyAside) || sentence.folder.folderPlace) &&
+    ((sentence.has("put") && !sentence.onlySetsAside) || sentence.folder.folderPlace) &&
     !isNaming &&
     (speaksOfFiles || sentence.isOnly(kInSort));
-  const moves = sorts || sentence.has("folders") || puts || (groups(sentence) && !options.rename);
+  const moves =
+    sorts ||
+    (sentence.has("folders") && !sentence.onlySetsAside) ||
+    puts ||
+    (groups(sentence) && !options.rename);
   if (sentence.renamesFolder) return { intent: planWaits ? "sort" : "help", options: {}, isPlain: false };
   const isWish = moves || options.rename === true || options.duplicates === true;
   // "And the documents?", "My downloads are out of control"

@@ -340,6 +340,14 @@ export class Utterance {
     return placesOf("sort").every((sort) => copies.some((copy) => areTogether(sort, copy)));
   }
 
+  // "Put the duplicates to one side" moves nothing into a folder.
+  get onlySetsAside(): boolean {
+    return (
+      this.says("copies") === true &&
+      this.tokens.every((token) => !isAny(token, ["put", "folders"]) || token.parts.has("aside"))
+    );
+  }
+
   // "How do I …", at the beginning of a sentence. In Chinese and Korean it may stand anywhere.
   asks(): boolean {
     return this.tokens.some((token, place) => {
@@ -556,7 +564,7 @@ export class Utterance {
     if (!token.isSure && !isBare && isAny(token, kNouns) && this.#isCriterion(place)) return [];
 
     const { isInFolder, folderName } = this.situation;
-    const moves = this.has("put") && !this.has("sort") && !this.addsDate();
+    const moves = this.has("put") && !this.onlySetsAside && !this.has("sort") && !this.addsDate();
     // "A mis documentos les falta orden", "add the date to my photos"
     const isDative =
       this.addsDate() ||

@@ -249,6 +249,21 @@ test.each<[Locale, string, ...folders: string[]]>([
   expect(read).toMatchObject({ intent: "sort", folderHint, moreFolders });
 });
 
+test.each<[Locale, string, string | undefined]>([
+  ["en", "put the double files in Documents to one side", "Documents"],
+  ["de", "leg die doppelten zur Seite", undefined],
+  ["de", "Leg die doppelten Dateien in Dokumente beiseite", "Documents"],
+  ["es", "Pon los duplicados de Documentos a un lado", "Documents"],
+  ["fr", "mets les doublons de côté", undefined],
+  ["fr", "mets les doublons à part", undefined],
+  ["ko", "중복 파일을 따로 빼 줘", undefined],
+  ["zh-CN", "把重复的文件放到一边", undefined],
+  ["zh-TW", "把重複的檔案放到一邊", undefined],
+])("in %s, %j sets duplicates aside, in %s", (language, message, folderHint) => {
+  const read = { folderHint: undefined, folderPlace: false, ...readWish(message, { language }) };
+  expect(read).toMatchObject({ intent: "sort", onlyCopies: true, folderHint, folderPlace: false });
+});
+
 test.each<[Locale, string, string]>([
   ["en", "tidy the Archive folder", "Archive"],
   ["en", "rename the scans in Receipts", "Receipts"],
