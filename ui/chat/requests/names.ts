@@ -79,9 +79,10 @@ function kindOf(
   const isWritten = text.slice(at, end) === name && /^\p{Lu}/u.test(name);
   const isTitle = isWritten && name.includes(" "); // "Pon orden en Nueva carpeta"
   if (inside.some(isCut)) {
-    // "정리폴더 정리해줘", "copies in the Old folder"
+    // "정리폴더 정리해줘", "copies in the Old folder", "en la carpeta Común"
     const isJoined =
-      /^(?:폴더|文件夹|資料夾)/.test(text.slice(end)) || (isWritten && /^ folder\b/.test(text.slice(end)));
+      /^(?:폴더|文件夹|資料夾)/.test(text.slice(end)) ||
+      (isWritten && (/^ folder\b/.test(text.slice(end)) || /(?:carpeta|dossier) $/i.test(text.slice(0, at))));
     const isBeside = isAny(first, kStandardFolders) && !isEastern(name); // "My download folder", but not 사진들
     return isJoined || isTitle || isBeside ? "name" : undefined;
   }

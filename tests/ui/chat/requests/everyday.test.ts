@@ -295,6 +295,7 @@ test.each<[Locale, string, string]>([
   ["en", "find duplicates in By type", "By type"],
   ["en", "sort the new folder by type", "New folder"],
   ["es", "ordena la nueva carpeta", "Nueva carpeta"],
+  ["es", "busca duplicados en la carpeta Común", "Común"],
   ["ko", "새 폴더 정리해줘", "새 폴더"],
   ["zh-CN", "整理按年份文件夹", "按年份"],
 ])("in %s, %j is about the folder %s, which is there", (language, message, folderHint) => {
