@@ -18,6 +18,7 @@ export interface UndoRequest {
   folderName?: string | undefined; // When no such folder is known.
   sessionIds?: string[];
   complaint?: boolean | undefined;
+  last?: number | undefined; // So many changes, and no others.
   isYesterday?: boolean; // "What did you do yesterday?"
   isQuiet?: boolean; // Only the card, without words around it.
 }
@@ -82,7 +83,7 @@ function chooseSessions(
   areMissing: boolean, // The files of other changes.
   now = Date.now(),
 ) {
-  const { sessionIds } = request;
+  const { sessionIds, last } = request;
   const name = nameIn(request);
   const asked = undoable.filter(isAskedFor(request));
   if (request.isYesterday) {
@@ -104,11 +105,15 @@ function chooseSessions(
   const today = pool.filter(({ createdAt }) => daysAgo(timeOf(createdAt), now) <= 0);
   const isRule = ({ prompt }: HistoryEntry) => Number(ruleOf(prompt) !== undefined);
   const picked =
-    today.length > 0 ? today.toSorted((a, b) => isRule(a) - isRule(b)).slice(0, 6) : pool.slice(0, 3);
+    today.length >= (last ?? 1)
+      ? today.toSorted((a, b) => isRule(a) - isRule(b)).slice(0, last ?? 6)
+      : pool.slice(0, last ?? 3);
   const key =
     asked.length === 0
       ? "otherFolders"
-      : (`${today.length > 0 ? "today" : "recent"}${name ? "Folder" : ""}` as const);
+      : last
+        ? "picked"
+        : (`${today.length > 0 ? "today" : "recent"}${name ? "Folder" : ""}` as const);
   return {
     sessions: pool.filter((session) => picked.includes(session)).reverse(),
     lead: t(`chatHome.engine.undo.lead.${key}`, { folder: name }),

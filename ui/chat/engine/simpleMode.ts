@@ -57,7 +57,8 @@ export async function answerSimply(turn: TurnContext, folders: KnownFolders, req
   if (intent.term && !intent.undoes) return askHelp(turn, text);
   if (intent.term && !intent.folderHint)
     say(turn, t("chatHome.engine.undo.nothing.file", { term: intent.term }));
-  if (!named && !intent.folderHint && request.justApplied)
+  const { changes = 1 } = intent;
+  if (!named && !intent.folderHint && request.justApplied && changes === 1)
     return undoLast(turn, request.justApplied, intent.complaint);
   if (named) turn.setFolder(named);
   // Only a folder that the message itself names limits the list, or "everything" would mean a part.
@@ -65,6 +66,7 @@ export async function answerSimply(turn: TurnContext, folders: KnownFolders, req
     folder: named,
     folderName: intent.folderHint,
     complaint: intent.complaint,
+    last: intent.changes,
     isYesterday: saysYesterday(text),
   });
 }

@@ -39,6 +39,7 @@ export interface ChatIntent extends Partial<NamedFolder> {
   agrees?: boolean; // To a card, whose button alone moves files. Its intent is "help".
   undoes?: boolean; // Its verb is "undo". "My sister put my photos back" may be no request at all.
   complaint?: boolean;
+  changes?: number | undefined; // "Undo the last two sorts"
   term?: string; // The name of a lost file, empty when none is said; or of one that shall go back.
   options?: Partial<SortOptions>; // What is not mentioned is absent.
   intoFolders?: boolean; // Files shall go into folders, and not only get new names.
@@ -185,6 +186,23 @@ const wantsOrder = (sentence: Utterance) =>
   !sentence.has("before") &&
   !sentence.tokens.some((token) => token.parts.has("undo") && kOnlyUndoes.test(token.text));
 
+// From two on.
+const kNumbers = [
+  /(?<!\p{L})(?:two|both|zwei|beiden?|dos|amb[oa]s|deux)(?!\p{L})|[两兩二]|(?<!\p{L})두(?= ?[번개건])/iu,
+  /(?<!\p{L})(?:three|drei|tres|trois)(?!\p{L})|三|(?<!\p{L})세(?= ?[번개건])/iu,
+  /(?<!\p{L})(?:four|vier|cuatro|quatre)(?!\p{L})|四|(?<!\p{L})네(?= ?[번개건])/iu,
+  /(?<!\p{L})(?:five|fünf|cinco|cinq)(?!\p{L})|五|다섯/iu,
+];
+
+// "Put the two files back" counts no changes.
+const kFileWord = /(?<!\p{L})files?(?!\p{L})|datei|archivo|fichero|fichier|파일|文件|檔案/iu;
+
+function changesIn(text: string): number | undefined {
+  if (kFileWord.test(text)) return undefined;
+  const word = kNumbers.findIndex((number) => number.test(text));
+  return word < 0 ? Number(/[1-9]\d?/.exec(text)?.[0]) || undefined : word + 2;
+}
+
 function undo(sentence: Utterance): ChatIntent | undefined {
   const { situation } = sentence;
   if (wantsOrder(sentence)) return undefined;
@@ -203,7 +221,8 @@ function undo(sentence: Utterance): ChatIntent | undefined {
   const said = sentence.clauses.filter((clause) => sentence.wants(clause, ["undo", "back", "before", "put"]));
   const [term] = sentence.isOnly([...kInUndo, ...kKinds]) ? [] : sentence.lostNames(said.flat());
   const complaint = sentence.has("wrong");
-  return { intent: "undo", isPlain, complaint, ...(term && { term, undoes: sentence.has("undo") }) };
+  const changes = isPlain ? changesIn(sentence.text) : undefined;
+  return { intent: "undo", isPlain, complaint, changes, ...(term && { term, undoes: sentence.has("undo") }) };
 }
 
 function find(sentence: Utterance): ChatIntent | undefined {

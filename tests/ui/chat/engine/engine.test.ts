@@ -1052,20 +1052,26 @@ test('right after an apply, "undo that" is about this one change, and one press 
     opsTotal: 1,
     opsRestored: 0,
   });
-  const sessions: object[] = [];
+  let sessions: object[] = [];
   const { chat, last } = start({
     apply_sort() {
-      sessions.push(session("s1"), session("s0"));
-      return { sessionId: "s1", movedFiles: 2, renamedFiles: 0, failedFiles: 0, skippedFiles: 0 };
+      sessions = ["s2", "s1", "s0"].map(session);
+      return { sessionId: "s2", movedFiles: 2, renamedFiles: 0, failedFiles: 0, skippedFiles: 0 };
     },
     get_sort_history: () => ({ sessions }),
   });
+  const offered = () => last("undoList").undoList.items.map(({ sessionId }) => sessionId);
   await chat.send(kSort);
   await chat.act({ type: "plan.apply", blockId: last("plan").id });
   await chat.send("undo that");
-  expect(last("undoList").undoList.items.map(({ sessionId }) => sessionId)).toEqual(["s1"]);
+  expect(offered()).toEqual(["s2"]);
   await chat.act({ type: "question.answer", blockId: last("question").id, optionId: "undo" });
-  expect(last("undoList").undoList.items).toHaveLength(2);
+  expect(offered()).toEqual(["s0", "s1", "s2"]);
+
+  await chat.send(kSort);
+  await chat.act({ type: "plan.apply", blockId: last("plan").id });
+  await chat.send("undo the last two sorts");
+  expect(offered()).toEqual(["s1", "s2"]);
 });
 
 test("one file that shall go back is found, and not the whole sort undone", async () => {

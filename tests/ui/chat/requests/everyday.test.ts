@@ -216,6 +216,23 @@ test.each<[Locale, ...string[]]>([
     }
 });
 
+test.each<[Locale, string, number | undefined]>([
+  ["en", "undo the last two sorts", 2],
+  ["en", "undo both", 2],
+  ["en", "undo everything", undefined],
+  ["de", "Mach die letzten 3 Änderungen rückgängig", 3],
+  ["de", "Leg die zwei Dateien wieder zurück", undefined],
+  ["es", "Deshaz los cuatro últimos cambios", 4],
+  ["fr", "annule les deux dernières opérations", 2],
+  ["ko", "마지막 두 번의 정리를 취소해 줘", 2],
+  ["ko", "모두 되돌려 줘", undefined],
+  ["zh-CN", "撤销最近三次更改", 3],
+  ["zh-TW", "復原前兩次整理", 2],
+])("in %s, %j is about so many changes: %s", (language, message, changes) => {
+  const { intent, isPlain, changes: read } = readWish(message, { language });
+  expect({ intent, isPlain, read }).toEqual({ intent: "undo", isPlain: true, read: changes });
+});
+
 test.each<[Locale, restores: string, undoes: string]>([
   ["en", "Restore a bit of order on my desktop", "Restore the old order on my desktop"],
   ["en", "Get my desktop back in order", "I don’t like this order, undo it"],
