@@ -8,6 +8,7 @@ import { runnerImport } from "vite";
 import { startCore } from "./core.mjs";
 
 const { startClio } = (await runnerImport("./tests/stand-ins/clio.ts")).module;
+const kOwner = "ann@example.com";
 const run = promisify(execFile); // The stand-in must go on answering.
 const scratch = mkdtempSync("/tmp/quorva-clio-");
 const clio = await startClio({ matters: [{ id: 57 }], requestsPerMinute: Infinity });
@@ -25,9 +26,9 @@ async function measure(command, args, isRight) {
   const { pid, call, quit } = await startCore(home, { endpoints });
 
   try {
-    await call("save_auth_tokens", { accessToken: "a", refreshToken: "r", email: "ann@example.com" });
-    const user = { region: "US", clio_user_id: "1", email: "", connection_id: "1", expires_at_secs: 2 ** 40 };
-    writeFileSync(`${home}/.quorva/clio_auth.json`, JSON.stringify({ ...clio.grant(), ...user }));
+    await call("save_auth_tokens", { accessToken: "a", refreshToken: "r", email: kOwner });
+    const user = { region: "US", clio_user_id: "1", email: "", connection_id: "1", owner: kOwner };
+    writeFileSync(`${home}/.quorva/clio_auth.json`, JSON.stringify({ ...clio.grant(), ...user, expires_at_secs: 2 ** 40 }));
     const time = await timeOf(async () => {
       if (!isRight(await call(command, args))) throw new Error(`${command} has answered wrongly`);
     });
