@@ -98,7 +98,13 @@ function standInForTheWindow(core) {
 async function openPage(core) {
   const script = await (await fetch(new URL("/_app/env.js", core.url))).text();
   (0, eval)(script);
-  const plugins = [svelte({ configFile: "svelte.config.js" })];
+  const withoutStyles = {
+    name: "without-styles",
+    enforce: "pre",
+    resolveId: (id) => (id.endsWith(".css") ? "\0no-styles" : undefined),
+    load: (id) => (id === "\0no-styles" ? "" : undefined),
+  };
+  const plugins = [withoutStyles, svelte({ configFile: "svelte.config.js", emitCss: false })];
   return (await runnerImport("./bench/sort_page.ts", { plugins, logLevel: "error" })).module;
 }
 
