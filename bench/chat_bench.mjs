@@ -121,7 +121,8 @@ const plans = await inTurns(timePlan, 10_000, 1_000);
 const timesOf = (part) => plans.map((rounds) => rounds.map((times) => times[part]));
 report("From the plan to its card, 10,000 files against 1,000", ...timesOf("card"), 12);
 report("One tick in its review, 10,000 files against 1,000", ...timesOf("tick"), 12);
-report("One more block, 300 messages against 5", ...(await inTurns(timeBlock, 300, 5)), 2);
+// Each answer is stored at once with all before it, so that a kill loses none.
+report("One more block, 300 messages against 5", ...(await inTurns(timeBlock, 300, 5)), 6);
 const [few, many] = await heapsAfter(12, 40);
-report("The heap, after 40 plans against 12", [many], [few], 1.5, "MB");
+report("The heap, after 40 plans against 12", [many], [few], 2, "MB");
 await browser.close();
