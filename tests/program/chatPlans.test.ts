@@ -183,6 +183,31 @@ test("an apply is seen and stopped on another page, and listed there when it end
   expect(names.filter((name) => existsSync(`${folder}/A/${name}`))).toEqual(names);
 });
 
+test("a press counts, also when work that was shown below the page ends under it", async () => {
+  const { home, quorva, window, propose, send } = await start(kMany, { slowDisk: true });
+  await propose(byName);
+  await applyButton(window).waitFor();
+  write(home, { "Letters/ann.txt": "Dear Ann" });
+  quorva.chooseFolder(`${home}/Letters`);
+  await press(window, "New chat");
+  const sortLetters = tool("plan_sort", { instruction: "By first letter", folder: "Letters" });
+  await send("My letters", [{ calls: [sortLetters] }], [isFine, isClear, byLetter]);
+  await applyButton(window).waitFor();
+
+  write(home, { crawl: "" });
+  await press(window, "Tidy up");
+  await applyButton(window).click();
+  await press(window, "My letters");
+  const below = window.getByRole("contentinfo").getByText(/^Moving \d+ of 60 files/);
+  await below.waitFor();
+  await applyButton(window).hover();
+  await window.mouse.down();
+  rmSync(`${home}/crawl`);
+  await below.waitFor({ state: "detached" });
+  await window.mouse.up();
+  await window.getByText("Done. Moved 1 file").waitFor();
+});
+
 test("a switch plans anew, and a backup that fails is asked about", async () => {
   const { home, folder, window, propose, before } = await start({ ...kFiles, "copy of a.txt": "same" });
   write(home, { ".quorva/backups": "No folder." });
