@@ -1,5 +1,6 @@
 // The chat in simple mode, against a core that answers as each test needs it.
-import { render } from "@testing-library/svelte";
+import { cleanup, render } from "@testing-library/svelte";
+import { tick } from "svelte";
 import { beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import { runAgent } from "../../../../ui/chat/agent/agent";
 import { kDefaultPrompt } from "../../../../ui/plan/sortPrompt";
@@ -16,6 +17,7 @@ import {
 } from "../../../../ui/chat/model/blocks";
 import { blocksOf, readyCards } from "../../../../ui/chat/model/conversation";
 import { ChatSortSkill } from "../../../../ui/chat/plans/skill";
+import { kTimeToSee } from "../../../../ui/components/MoveButton.svelte";
 import PlanCard from "../../../../ui/pages/home/cards/PlanCard.svelte";
 import RenameCard from "../../../../ui/pages/home/cards/RenameCard.svelte";
 import UndoListCard from "../../../../ui/pages/home/cards/UndoListCard.svelte";
@@ -1526,6 +1528,41 @@ test("an unticked file stays out of the next plan, too, after an apply that was 
   await chat.act({ type: "plan.apply", blockId: last("plan").id });
   await chat.send("sort it by year");
   expect(last("plan").plan).toMatchObject({ status: "ready", counts: { moving: 1 } });
+});
+
+test("a plan that is being made anew takes no press, also when the person comes back to it", async () => {
+  const { chat, last } = start();
+  await chat.send(kSort);
+  const sender = { isSending: false } as never;
+  const isReady = async (rebuilding: boolean) => {
+    const { getByText } = render(PlanCard, {
+      card: { ...last("plan").plan, rebuilding },
+      blockId: "b",
+      sender,
+    });
+    vi.advanceTimersByTime(kTimeToSee);
+    await tick();
+    return getByText("Apply plan").getAttribute("aria-disabled") === "false";
+  };
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  expect(await isReady(true)).toBe(false);
+  cleanup();
+  expect(await isReady(false)).toBe(true);
+});
+
+test("whoever presses Apply again in place of an answer is asked again", async () => {
+  const preflight_sort_backup = () => ({ willBackUp: false, skipCause: "too_large", totalBytes: 9 });
+  const { chat, last, count } = start({ preflight_sort_backup, apply_sort: () => ({ cancelled: true }) });
+  await chat.send(kSort);
+  const apply = () => chat.act({ type: "plan.apply", blockId: last("plan").id });
+  await apply();
+  const { id, question } = last("question");
+  await apply();
+  expect([question.answerId, last("question").id === id]).toEqual(["retired", false]);
+  expect(count("apply_sort")).toBe(0);
+  await chat.act({ type: "question.answer", blockId: last("question").id, optionId: "noBackup" });
+  expect(count("apply_sort")).toBe(1);
 });
 
 test("of an apply whose end nobody has heard, the chat says that files may have moved", async () => {

@@ -13,6 +13,7 @@ import { ask, askToGoOn, trackSafety } from "./cards";
 import { keptRows, type ApplyRun, type Confirmation, type Outcome, type Plan } from "./plan";
 import {
   changeCard,
+  dropConsents,
   invalidate,
   livePlan,
   rememberUnticked,
@@ -25,7 +26,8 @@ import { saysBusy } from "./steps";
 export async function applyCard(turn: TurnContext, live: LivePlan) {
   const { plan, blockId } = live;
   const status = cardOf(turn.get(blockId))?.status;
-  if (live.isBusy || live.question || (status !== "ready" && status !== "failed")) return;
+  if (live.isBusy || (status !== "ready" && status !== "failed")) return;
+  if (live.question) dropConsents(live); // Pressed again in place of an answer: then it is asked again.
   if (saysBusy(turn, plan.folder.path)) return;
   if (keptRows(plan.rows, plan.skipped).length === 0)
     return say(turn, t("chatHome.sort.error.noFilesSelected"));
