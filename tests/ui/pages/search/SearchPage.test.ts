@@ -22,3 +22,13 @@ test("where nothing is found, the folders are named whose files can't be reached
   await screen.findByText(/“Garden” can’t be reached now/);
   expect(screen.queryByText(/^Add the folder/)).toBeNull();
 });
+
+test("a folder that isn't indexed is named, unless an indexed one holds it", async () => {
+  const scans = { id: "scans", name: "Scans", folderPath: "/home/ann/Scans", kgIngest: false };
+  const inside = { id: "inside", name: "Inside", folderPath: `${space().folderPath}/in`, kgIngest: false };
+  startCore(spaceCommands([space(), space(scans), space(inside)]));
+  await loadSpaces();
+  render(SearchPage);
+  await screen.findByText("Searches 1 folder");
+  await screen.findByText("Not searched, since search indexing is off there: “Scans”");
+});

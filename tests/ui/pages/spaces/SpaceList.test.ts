@@ -31,6 +31,19 @@ test("of a folder that was renamed while nobody watched, the person says where i
   await vi.waitFor(() => expect(list[1]).toMatchObject({ name: "My papers", folderPath: "/home/ann/New" }));
 });
 
+test("a folder that came in with a rule is indexed once the person adds it", async () => {
+  const list = [space({ kgIngest: false })];
+  startCore({
+    ...spaceCommands(list),
+    select_directory: () => list[0]!.folderPath,
+    create_space: () => list[0],
+  });
+  await loadSpaces();
+  render(SpaceList, { lastOpenedId: undefined, onopen: vi.fn() });
+  await click(screen.getByRole("button", { name: "Add a folder" }));
+  await vi.waitFor(() => expect(list[0]).toMatchObject({ kgIngest: true }));
+});
+
 test("what was read can be sorted where it lies by now, and not while it is gone", async () => {
   const letters = space({ folderPath: "/home/ann/Letters" });
   const list = [letters];
