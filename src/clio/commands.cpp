@@ -26,7 +26,7 @@ auto if_connected(const Integration& clio, Read read) {
 
 void add_account_commands(CommandTable& table) {
   table.phrases({kNotConnected, kReconnect, kAccountChanged, kUnknownRegion, kConnectionNotKept,
-                 kConnectionNotRemoved, kClioSays, kClioSilent, kClioUnreadable, kUnsafeAddress});
+                 kConnectionNotRemoved, kClioSays, kClioSilent, kClioBusy, kClioUnreadable, kUnsafeAddress});
   table.quick("clio_get_status", {"clio"}, [](Integration& clio) { return clio.account.status(); });
   table.task("clio_who_am_i", {"clio", ""},
              [](Integration& clio, Run run) { return clio.account.who_am_i(run); });

@@ -9,17 +9,17 @@
 #include "llm/language.h"
 #include "llm/protocol/usage.h"
 #include "net/endpoints.h"
+#include "net/retry_after.h"
 
 namespace quorva {
 namespace {
 
 constexpr uint32_t kMostRetries = 3;
 constexpr uint32_t kLongestWait = 30;  // Seconds, times the number of the try.
-constexpr uint32_t kLongestPause = kLongestWait * kMostRetries;
 constexpr std::chrono::minutes kPauseIsRemembered{1};
 
 bool wants_long_pause(const LLMError& error) {
-  return error.kind == LLMError::kRateLimited && error.retry_after > kLongestPause;
+  return error.kind == LLMError::kRateLimited && RetryAfter{error.retry_after}.is_too_long();
 }
 
 LLMResponse ask_patiently(LLMProvider& provider, const LLMRequest& request, const Run& run) {

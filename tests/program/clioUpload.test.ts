@@ -201,6 +201,7 @@ test("a file that fails is named with the reason, stays where it is, and is not 
   for (const [step, reply, times] of [
     ["create", busy, 5],
     ["create", busy, 7],
+    ["create", { ...busy, headers: { "Retry-After": "3600" } }, 1],
     ["create", clioError(401, "UnauthorizedError"), 2],
     ["finalize", clioError(400, "UploadTimeoutError"), 3],
   ] as const) {
@@ -208,6 +209,8 @@ test("a file that fails is named with the reason, stays where it is, and is not 
     meddleAt(clio, step, () => reply, times);
     expect(await firm.upload({ "a.pdf": kSmith })).toEqual({ "a.pdf": "done" });
   }
+  const told = progressOf(quorva).map(({ errorPhrase }) => errorPhrase);
+  expect(told).toContainEqual({ code: "clio.busy", facts: { count: 60 } }); // In minutes.
 });
 
 test("a queue outlives a pause without network, and a file that never gets through doesn't hold it up", async () => {

@@ -2719,6 +2719,8 @@ export const phrases = {
   "clio.account_changed": "Another Clio account was connected meanwhile.",
   "clio.archive_outside": "The file stays where it is, because “Quorva Uploaded” leads out of the folder that you chose.",
   "clio.archiving_failed": "The file can’t be moved to “Quorva Uploaded”: {cause}",
+  "clio.busy.one": "Clio was asked too often. It answers again in {count} minute.",
+  "clio.busy.other": "Clio was asked too often. It answers again in {count} minutes.",
   "clio.changed_in_queue": "The file has changed since you chose its matter.",
   "clio.changed_since_upload": "The file stays where it is, because it changed after it was uploaded.",
   "clio.changed_while_sent": "The file changed while it was uploaded.",

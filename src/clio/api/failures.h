@@ -31,6 +31,9 @@ inline constexpr Phrase kConnectionNotRemoved{
 // What Clio answers:
 inline constexpr Phrase kClioSays{"clio.says", "Clio says: “{words}”"};
 inline constexpr Phrase kClioSilent{"clio.silent", "Clio doesn’t answer: {cause}"};
+inline constexpr Phrase kClioBusy{"clio.busy",
+                                  "Clio was asked too often. It answers again in {count} minute.",
+                                  "Clio was asked too often. It answers again in {count} minutes."};
 inline constexpr Phrase kClioUnreadable{"clio.unreadable", "Clio gave an answer that can’t be read."};
 inline constexpr Phrase kUnsafeAddress{"clio.unsafe_address",
                                        "Clio named an address that isn’t safe, so nothing was sent there."};

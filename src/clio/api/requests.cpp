@@ -1,12 +1,14 @@
 #include "clio/api/requests.h"
 
+#include <fmt/format.h>
+
 #include <chrono>
 #include <utility>
 
 #include "account/service_calls.h"
-#include "base/number_text.h"
 #include "net/endpoints.h"
 #include "net/refusals.h"
+#include "net/retry_after.h"
 #include "net/url.h"
 
 namespace quorva::clio {
@@ -14,7 +16,6 @@ namespace {
 
 constexpr std::chrono::seconds kIdleLimit{60};
 constexpr int kMostResends = 5;
-constexpr uint32_t kUsualRetrySeconds = 60;  // Clio counts requests by the minute.
 
 HttpResponse begin(HttpRequest request, const Run& run) {
   request.headers.push_back("User-Agent: quorva-mac/" QUORVA_VERSION);
@@ -24,11 +25,6 @@ HttpResponse begin(HttpRequest request, const Run& run) {
 
 Reply read_whole(HttpResponse response) {
   return {response.status(), response.ok() ? response.text() : response.text_if_readable()};
-}
-
-std::chrono::seconds retry_time(const HttpResponse& response) {
-  const auto seconds = parse_number<uint32_t>(response.header("Retry-After").value_or(""));
-  return std::chrono::seconds(seconds.value_or(kUsualRetrySeconds));
 }
 
 std::string clio_region_base_url(const std::string& region) {
@@ -48,8 +44,13 @@ Reply send_once(const HttpRequest& request, const Run& run) {
 Reply send_patiently(const HttpRequest& request, const Run& run) {
   for (int resends = 0;; ++resends) {
     HttpResponse response = begin(request, run);
-    if (response.status() != 429 || resends == kMostResends) return read_whole(std::move(response));
-    if (!run.wait_for(retry_time(response))) throw Stopped();
+    if (response.status() != 429) return read_whole(std::move(response));
+    const RetryAfter wait = read_retry_after(response.header("Retry-After"));
+    if (wait.is_too_long())
+      throw ClioError::api(429, fmt::format("wait {} s", wait.seconds),
+                           {kClioBusy, {{"count", wait.minutes()}}});
+    if (resends == kMostResends) return read_whole(std::move(response));
+    if (!run.wait_for(std::chrono::seconds(wait.seconds))) throw Stopped();
   }
 }
 

@@ -23,7 +23,8 @@ struct Reply {
 // These throw HttpError when there is no whole answer, and Stopped.
 
 Reply send_once(const HttpRequest& request, const Run& run);
-// When Clio's rate limit is reached (429), waits as long as it asks and sends the request again.
+// When Clio's rate limit is reached (429), waits as long as it asks and sends the request again. Throws
+// ClioError when that is too long.
 Reply send_patiently(const HttpRequest& request, const Run& run);
 // To Quorva's service, as the person who is signed in there. Renews that sign-in when it has expired. The
 // path lies below /api/integrations/, and a body is JSON.

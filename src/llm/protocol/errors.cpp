@@ -2,8 +2,6 @@
 
 #include <fmt/format.h>
 
-#include <algorithm>
-#include <charconv>
 #include <utility>
 
 #include "base/log.h"
@@ -12,6 +10,7 @@
 #include "base/text.h"
 #include "json/value.h"
 #include "llm/protocol/no_model.h"
+#include "net/retry_after.h"
 
 namespace quorva {
 namespace {
@@ -75,7 +74,7 @@ LLMError::LLMError(Kind kind, std::string detail, Sentence phrase, int status)
       status(status) {}
 
 LLMError::LLMError(Wait wait)
-    : Error(meaning({kModelIsBusy, {{"count", std::max(1u, (wait.seconds + 59) / 60)}}},
+    : Error(meaning({kModelIsBusy, {{"count", RetryAfter{wait.seconds}.minutes()}}},
                     fmt::format("Rate limited, retry after {}s", wait.seconds))),
       kind(kRateLimited),
       retry_after(wait.seconds),
@@ -145,17 +144,13 @@ LLMError no_answer_error(std::string_view body) {
 }
 
 LLMError too_many_requests_error(const std::optional<std::string>& retry_after, std::string_view body) {
-  constexpr uint32_t kUsualPause = 60;
   const Sentence reason = meaning_of_refusal({}, 429, body);
   if (reason.code == kNoModelCredit.code) {
     return {LLMError::kRequestFailed, fmt::format("429 Too Many Requests: {}", sentence_in(body)), reason,
             429};
   }
-  uint32_t seconds = 0;
-  const std::string wait = retry_after.value_or("");
-  const auto [end, failure] = std::from_chars(wait.data(), wait.data() + wait.size(), seconds);
-  const bool is_told = failure == std::errc() && end == wait.data() + wait.size();
-  return LLMError::rate_limited(is_told ? seconds : kUsualPause, is_told);
+  const RetryAfter wait = read_retry_after(retry_after);
+  return LLMError::rate_limited(wait.seconds, wait.is_told);
 }
 
 void take_stream_failure(std::string_view provider, const std::string& failure, bool has_answer) {
