@@ -362,6 +362,13 @@ TEST_F(HistoryCommandsTest, HistoryIsRead) {
   EXPECT_EQ(call("check_sort_repeat", {{"folderPath", folder.native()}, {"prompt", "By year"}}),
             R"({"folderMatchCount":1,"promptMatchCount":0,"shouldSuggestAutomation":true})");
   EXPECT_EQ(call("get_usage_digest"), R"({"filesLast30d":2,"sortsLast30d":2,"automatedFilesLast30d":0})");
+  put("copy", "b");
+  LedgerRun copies(*db,
+                   {.id = "copies", .folder = folder, .prompt = "By year", .operation = "duplicate_move"});
+  copies.move({.from = folder / "copy", .to = folder / "_Duplicates/copy"});
+  copies.close();
+  EXPECT_EQ(call("check_sort_repeat", {{"folderPath", folder.native()}, {"prompt", "By year"}}),
+            R"({"folderMatchCount":1,"promptMatchCount":0,"shouldSuggestAutomation":true})");
 }
 
 TEST_F(HistoryCommandsTest, ANameThatAFileHadOnItsWayIsNoPlaceToGoBackTo) {

@@ -148,17 +148,21 @@ int64_t count_files_put_back(const Connection& db, std::string_view id) {
                id);
 }
 
+// Copies that were only set aside are no sort.
+constexpr std::string_view kIsStandingSort =
+    "session_type = 'sort' AND status <> 'undone' AND EXISTS (SELECT 1 FROM file_operations "
+    "WHERE session_id = s.id AND +operation_type <> 'duplicate_move')";
+
 int64_t count_sorts_of_folder(const Connection& db, std::string_view folder) {
-  return count(db,
-               "SELECT COUNT(*) FROM sort_sessions "
-               "WHERE session_type = 'sort' AND status <> 'undone' AND folder_path = ?",
-               folder);
+  return count(
+      db, fmt::format("SELECT COUNT(*) FROM sort_sessions s WHERE folder_path = ? AND {}", kIsStandingSort),
+      folder);
 }
 
 int64_t count_sorts_with_prompt(const Connection& db, std::string_view prompt) {
   return count(db,
-               "SELECT COUNT(*) FROM sort_sessions "
-               "WHERE session_type = 'sort' AND status <> 'undone' AND prompt = ? COLLATE NOCASE",
+               fmt::format("SELECT COUNT(*) FROM sort_sessions s WHERE prompt = ? COLLATE NOCASE AND {}",
+                           kIsStandingSort),
                prompt);
 }
 
