@@ -3,6 +3,7 @@
 // output again.
 import { kDefaultPrompt } from "./sortPrompt";
 import { t } from "../text/language.svelte";
+import { kArchived } from "../undo/staysInClio";
 
 const kWithId = /^((?:Rule|AI step): .+) \([0-9a-f -]{36,}\)$/s;
 const kMergedFolders = "[folder_consolidation]"; // In place of the words that a person gave.
@@ -12,6 +13,7 @@ export function shownPrompt(prompt: string | null | undefined): string {
   const shown = (prompt ?? "").trim().replace(kWithId, "$1");
   if (shown === kDefaultPrompt) return "";
   if (shown === kMergedFolders) return t("history.mergedFolders");
+  if (shown === kArchived) return t("history.archived");
   if (shown === "Rename files") return t("core.rules.rename");
   if (shown === "Move items") return t("core.rules.move");
   const [, kind, text = ""] = kWithKind.exec(shown) ?? [];

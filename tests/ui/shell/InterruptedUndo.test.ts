@@ -22,7 +22,7 @@ test("interrupted undos are offered one after the other; each choice does only w
     get_interrupted_undos: () => [
       interrupted("later", "Music", { prompt: "Rule: Music (3f1c6d1e-7f0a-4b63-9d55-0c1f6a2b7e90)" }),
       interrupted("left", "[folder_consolidation]", { prompt: "[folder_consolidation]", folders: 2 }),
-      interrupted("finished", "Letters", {}),
+      interrupted("finished", "Letters", { prompt: "Archived after upload to Clio" }),
       interrupted("all", "", { kind: "restore_everything", folderPath: "", total: null, folders: 3 }),
     ],
     dismiss_interrupted_undo: () => {},
@@ -49,6 +49,7 @@ test("interrupted undos are offered one after the other; each choice does only w
   screen.getByText(/about 5 of 8\./);
   await press("Leave as is");
   await screen.findByText(/“Letters”/);
+  screen.getByText(/takes nothing out of Clio/);
   await press("Finish undo");
   await screen.findByText(/“Put everything back”/);
   screen.getByText(/about 2 files and 3 folders\./);

@@ -48,6 +48,7 @@ export default {
   restoredFiles: "Restored files to original locations",
   manualSort: "Manual sort",
   mergedFolders: "Merge similar folders",
+  archived: "Archived after upload to Clio",
   "duplicatesSetAside.one": "Set aside {count} duplicate copy to _Duplicates",
   "duplicatesSetAside.other": "Set aside {count} duplicate copies to _Duplicates",
   backedUp: "Backed up",

@@ -157,4 +157,5 @@ test("the words that the core puts before a prompt are in the language of the pa
   expect(subtitle(`AI step: Eingang (${crypto.randomUUID()})`)).toBe("KI-Schritt: Eingang");
   expect(subtitle("Rename: Mit Datum")).toBe("Umbenennen: Mit Datum");
   expect(subtitle("Move items")).toBe("Verschieben");
+  expect(subtitle("Archived after upload to Clio")).toBe("Nach dem Hochladen in Clio archiviert");
 });
