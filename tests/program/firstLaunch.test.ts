@@ -23,6 +23,7 @@ test("somebody new sorts a folder, finds a file by its name, undoes the sort and
     "June bill.txt": "June",
     "July bill.txt": "July",
     "beach.jpg": "sand",
+    "Letters/Dear aunt.txt": "Hello",
   });
   write(home, { ".config/user-dirs.dirs": 'XDG_DESKTOP_DIR="$HOME/"\nXDG_DOWNLOAD_DIR="$HOME/Downloads"\n' });
   const before = look(folder);
@@ -52,6 +53,8 @@ test("somebody new sorts a folder, finds a file by its name, undoes the sort and
   const moved = look(folder).filter(({ path }) => path.includes("bill"));
   expect(moved.map((file) => "holds" in file && file.holds).sort()).toEqual(["July", "June", "May"]);
   for (const { path } of moved) await window.getByText(`~/Downloads/${path}`).waitFor();
+  await window.getByRole("searchbox").fill("aunt");
+  await window.getByText("~/Downloads/Letters/Dear aunt.txt").waitFor();
   await window.getByRole("searchbox").fill("BILL june");
   await window.getByText("~/Downloads/Documents/June bill.txt").waitFor();
 

@@ -35,11 +35,6 @@ export function isWorthShowing({ kind, name }: FoundEntity, file: string): boole
   return kind !== "document" || !bare(name).includes(bare(stemOf(file)));
 }
 
-export function namedLike(files: string[], query: string): string[] {
-  const words = query.toLowerCase().split(/\s+/);
-  return files.filter((file) => words.every((word) => nameOf(file).toLowerCase().includes(word)));
-}
-
 // Something to search for that is sure to be found. A real word goes before numbers and initials.
 export function commonestWord(files: string[]): string {
   for (const pattern of [/\p{L}{3,}/gu, /[\p{L}\p{N}]{2,}/gu]) {

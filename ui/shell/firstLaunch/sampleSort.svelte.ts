@@ -1,5 +1,4 @@
 // A real sort of the folder's first few documents: planned, applied with a backup, and taken back.
-import { call } from "../../bridge/bridge";
 import { runTask, type Task } from "../../bridge/runTask";
 import type { SortingPlan, SortingResult } from "../../generated/commands";
 import { nameOf } from "../../lib/paths";
@@ -26,15 +25,10 @@ export class SampleSort {
   #documents: string[];
   #planning: Task<SortingResult> | undefined;
   #sessionId: string | null = null;
-  #places = new Map<string, string>(); // Where a file lay, and where it lies now.
 
   constructor(folder: string, documents: string[]) {
     this.#folder = folder;
     this.#documents = documents.slice(0, kSampleSize);
-  }
-
-  placeOf(file: string): string {
-    return this.#places.get(file) ?? file;
   }
 
   async plan() {
@@ -81,7 +75,6 @@ export class SampleSort {
     if (outcome.kind === "applied") {
       this.#sessionId = outcome.result.sessionId;
       this.moved = outcome.result.movedFiles;
-      await this.#findPlaces();
     }
     this.applyError = troubleOf(outcome);
     this.work = undefined;
@@ -93,19 +86,7 @@ export class SampleSort {
     const { message, isBack } = await undoSort(this.#sessionId);
     this.undoMessage = message;
     if (isBack) this.moved = 0;
-    await this.#findPlaces();
     this.work = undefined;
-  }
-
-  async #findPlaces() {
-    if (!this.#sessionId) return;
-    try {
-      const { operations } = await call("get_session_details", { sessionId: this.#sessionId });
-      const moves = operations.filter(({ undone }) => !undone);
-      this.#places = new Map(moves.map(({ sourcePath, targetPath }) => [sourcePath, targetPath]));
-    } catch (failure) {
-      console.warn("[first launch] the new places are unknown:", failure);
-    }
   }
 }
 

@@ -1,7 +1,8 @@
-// The search of the last step. The index may still be empty, so the names of the folder's files are searched too.
+// The search of the last step. The index may still be empty, so the folder is searched for names, too.
 import { call } from "../../bridge/bridge";
 import { latest } from "../../lib/latest";
-import { commonestWord, namedLike, type FoundEntity } from "./documents";
+import { commonestWord, type FoundEntity } from "./documents";
+import type { Trial } from "./trial.svelte";
 
 const kMostHits = 10;
 const kShortestQuery = 2;
@@ -19,22 +20,20 @@ export class TrySearch {
   stage = $state<"idle" | "searching" | "done" | "failed">("idle");
   examples = $state.raw<string[]>([]); // Names that were found in the files, one of each kind.
 
-  #files: () => string[]; // Where they lie now.
-  #entities: () => FoundEntity[];
+  #trial: () => Trial;
   #newest = latest();
 
-  constructor(files: () => string[], entities: () => FoundEntity[]) {
-    this.#files = files;
-    this.#entities = entities;
+  constructor(trial: () => Trial) {
+    this.#trial = trial;
   }
 
   // Types a query as a person would, until they do something themselves.
   async demonstrate() {
     const isNewest = this.#newest();
-    const oneOfEach = new Map(this.#entities().map(({ kind, name }) => [kind, name]));
+    const oneOfEach = new Map(this.#trial().reading.entities.map(({ kind, name }) => [kind, name]));
     this.examples = [...oneOfEach.values()].slice(0, 4);
     await sleep(500);
-    const query = this.examples[0] ?? commonestWord(this.#files());
+    const query = this.examples[0] ?? commonestWord(this.#trial().files);
     for (const character of query) {
       await sleep(50 + 30 * Math.random());
       if (!isNewest()) return;
@@ -56,12 +55,18 @@ export class TrySearch {
     const query = text.trim();
     if (query.length < kShortestQuery) return;
     const isNewest = this.#newest();
-    const named = namedLike(this.#files(), query).map((path): Hit => ({ path, entities: [] }));
     this.query = text;
-    this.hits = named.slice(0, kMostHits);
+    this.hits = [];
     this.stage = "searching";
 
-    const found = await call("smart_search", { query, limit: kMostHits }).catch(() => undefined);
+    const asked = call("smart_search", { query, limit: kMostHits }).catch(() => undefined);
+    const wanted = { path: this.#trial().folder, words: query, maxFiles: kMostHits };
+    const paths = await call("find_by_name", wanted).catch(() => []);
+    if (!isNewest()) return;
+    const named = paths.map((path): Hit => ({ path, entities: [] }));
+    this.hits = named;
+
+    const found = await asked;
     if (!isNewest()) return;
     const indexed = (found ?? []).map(({ filePath, matchedEntities }) => ({
       path: filePath,

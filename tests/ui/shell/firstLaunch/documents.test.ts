@@ -1,10 +1,5 @@
 import { expect, test } from "vitest";
-import {
-  commonestWord,
-  isDocument,
-  isWorthShowing,
-  namedLike,
-} from "../../../../ui/shell/firstLaunch/documents";
+import { commonestWord, isDocument, isWorthShowing } from "../../../../ui/shell/firstLaunch/documents";
 
 test.each([
   ["person", "Ann Lee", true],
@@ -24,9 +19,7 @@ test.each([
   [["01.pdf", "01 a.pdf"], "01"],
   [["a.pdf"], "a.pdf"],
 ])("the demonstration finds something among %j", (names, word) => {
-  const files = names.map((name) => `/lease/${name}`);
-  expect(commonestWord(files)).toBe(word);
-  expect(namedLike(files, word)).toContain(files[0]);
+  expect(commonestWord(names.map((name) => `/lease/${name}`))).toBe(word);
 });
 
 test("what people write is sorted, whatever office wrote it, and photos and programs aren't", () => {
