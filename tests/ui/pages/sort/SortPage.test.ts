@@ -295,6 +295,25 @@ test("a wish for new names holds for that wish alone", async () => {
   }
 });
 
+test("where files may not be read, a plan by names stands if one of two checks finds these enough", async () => {
+  const { calls } = startCore({
+    ...core,
+    validate_sort_prompt: () => ({ valid: false, category: "needs_content", reason: "Who has paid?" }),
+    analyze_sort_settings: () => ({
+      content_depth: { level: "none", confidence: "medium" },
+      metadata_signals: [],
+      new_names: false,
+    }),
+  });
+  render(SortPage);
+  await fireEvent.input(await screen.findByRole("textbox"), { target: { value: "Unpaid ones into Review" } });
+  await press("Preview changes");
+  await button("Apply Changes");
+  expect(calls.find(({ command }) => command === "preview_sort")!.args).toMatchObject({
+    files: files.map(() => ({ contentRequired: false })),
+  });
+});
+
 test("where files may not be read, a model that is unsure keeps no plan by names back", async () => {
   const { calls } = startCore({
     ...core,

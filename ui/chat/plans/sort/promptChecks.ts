@@ -46,8 +46,9 @@ const kAsksForCopies = [
 
 export async function checkPrompt(turn: TurnContext, wish: Wish, notes: string[]): Promise<Needs> {
   const { instruction, prompt, files, mayRead } = wish;
+  const saysSo = readPrompt(prompt).contentRequired;
   const needs: Needs = {
-    content: readPrompt(prompt).contentRequired,
+    content: saysSo,
     namesOnly: false,
     duplicates: false,
     placesCopies: false,
@@ -98,7 +99,7 @@ export async function checkPrompt(turn: TurnContext, wish: Wish, notes: string[]
   needs.placesCopies = Boolean(analysis.scope?.copies_to);
   needs.isScoped = analysis.scope?.kind === "scoped_subset";
   needs.from = analysis.scope?.from;
-  if (!goesByContents(analysis)) return needs;
+  if (!goesByContents(analysis)) return mayRead ? needs : { ...needs, content: saysSo };
   if (mayRead) return { ...needs, content: true };
   if (needs.content || confidence === "low") return needs;
   analytics.trackSort("preflight_auto_choice", {

@@ -230,8 +230,9 @@ export class Planning {
       : await this.#check(() => runTask("validate_sort_prompt", asked), true);
     if (!reply || reply.valid || (reply.category === "duplicates" && setup.setAsideDuplicates)) return true;
     if (reply.category === "needs_content") {
-      this.#basis = kByContents;
+      // Where they may not be read, the next check says whether names tell enough after all.
       this.#isBasisSettled = this.#sort.contents.isOn;
+      if (this.#isBasisSettled) this.#basis = kByContents;
       return true;
     }
     // The folders that the person has chosen are counted from this one.
