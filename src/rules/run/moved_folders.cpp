@@ -122,7 +122,7 @@ const json::Record RuleWords::record{
 struct FollowedFolder {
   std::string from;
   RuleWords before;
-  RuleWords after;  // Once a person has written something else, that holds.
+  RuleWords after;
   static const json::Record record;
 };
 const json::Record FollowedFolder::record{
@@ -156,7 +156,19 @@ RuleWords words_of(const RuleRow& rule) {
   return {rule.scope_folder_path, read(rule.conditions), read(rule.actions)};
 }
 
+// What a person has written since then holds.
+RuleWords words_before(RuleWords now, const RuleWords& after, const RuleWords& before) {
+  const auto take_back = [&](auto part) {
+    if (now.*part == after.*part) now.*part = before.*part;
+  };
+  take_back(&RuleWords::scope);
+  take_back(&RuleWords::conditions);
+  take_back(&RuleWords::actions);
+  return now;
+}
+
 void rewrite(const Connection& db, RuleRow rule, const RuleWords& words) {
+  if (words == words_of(rule)) return;
   rule.scope_folder_path = words.scope;
   rule.conditions = json::to_json_string(words.conditions);
   rule.actions = json::to_json_string(words.actions);
@@ -219,7 +231,7 @@ void return_to_old_folders(Database& database) {
         const auto old = std::ranges::find_if(followed, is_back);
         if (old == followed.end()) continue;
         const auto rule = rule_row(db, id);
-        if (rule && words_of(*rule) == followed.back().after) rewrite(db, *rule, old->before);
+        if (rule) rewrite(db, *rule, words_before(words_of(*rule), followed.back().after, old->before));
         followed.erase(old, followed.end());
       }
       write_followed_folders(db, std::move(all));

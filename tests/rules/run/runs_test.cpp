@@ -1431,10 +1431,12 @@ TEST_F(Runs, FileIntoANewFolderOfTheOldName) {
 
   Rule rule = load_rule(*db, id);
   rule.name = "Bills";
+  rule.conditions.conditions = {{"file.extension", "equals", "pdf"}};
   update_rule(*db, rule);
   fs::create_directory(folder / "Bills");
   EXPECT_EQ(destination(), "Bills/{file.extension}");
   EXPECT_EQ(load_rule(*db, id).name, "Bills");
+  EXPECT_EQ(load_rule(*db, id).conditions.conditions.size(), 1);
 
   // What a person has written since then holds.
   move("Bills", "Bills 2026");
