@@ -137,12 +137,6 @@ void record_rule_execution(const Connection& db, const RuleExecution& run) {
   });
 }
 
-std::optional<std::string> first_rule_execution(const Connection& db, std::string_view rule_id) {
-  return db.first(
-      "SELECT started_at FROM rule_execution_logs WHERE rule_id = ? ORDER BY started_at LIMIT 1",
-      [](const Row& row) { return row.text(0); }, rule_id);
-}
-
 std::vector<ScopedRule> enabled_rules_with_folder(const Connection& db) {
   return db.all_readable(
       "SELECT name, scope_folder_path FROM rules"

@@ -72,7 +72,6 @@ struct RuleExecution {
 };
 // A run is no edit: `updated_at` stays, or sync would take this row for newer than a real edit elsewhere.
 void record_rule_execution(const Connection& db, const RuleExecution& run);
-std::optional<std::string> first_rule_execution(const Connection& db, std::string_view rule_id);  // Its time.
 
 struct ScopedRule {
   std::string name;

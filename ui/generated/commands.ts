@@ -3234,7 +3234,6 @@ export const phrases = {
   // Fixed: "Another automation is already running in this folder. Wait for it to finish, then run this one. Nothing was changed."
   "rules.folder_busy": "Another rule is already running in this folder. Wait for it to finish, then run this one. Nothing was changed.",
   "rules.folder_not_made": "The folder {name} could not be made: {cause}",
-  "rules.given_names_collide": "{files} files that had different names are called '{name}' since a rule renamed them. In one folder, only numbers would tell them apart. This rule changes nothing.",
   // Fixed: "Rule not found: {rule}"
   "rules.gone": "This rule no longer exists.",
   "rules.grouped_place": "Group {group}, condition {n}",

@@ -480,7 +480,7 @@ const std::vector<const char*> kLedgerColumns = {
     "ALTER TABLE file_operations ADD COLUMN file_size INTEGER",
     "ALTER TABLE file_operations ADD COLUMN file_hash TEXT",
     "ALTER TABLE file_operations ADD COLUMN identity TEXT",
-    "ALTER TABLE file_operations ADD COLUMN rule_steps TEXT",
+    "ALTER TABLE file_operations ADD COLUMN rule_mark TEXT",
     "ALTER TABLE file_operations ADD COLUMN why_it_stays TEXT",
     "ALTER TABLE file_operations ADD COLUMN why_it_stays_phrase TEXT",
     "ALTER TABLE sort_sessions ADD COLUMN session_type TEXT NOT NULL DEFAULT 'sort'",

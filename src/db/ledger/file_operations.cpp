@@ -100,11 +100,11 @@ void insert_file_operation(const Connection& db, std::string_view session_id, st
   db.run(
       R"sql(
         INSERT INTO file_operations (id, session_id, file_name, source_path, target_path, rename_to,
-          operation_type, created_at, undone, file_size, file_hash, identity, rule_steps)
+          operation_type, created_at, undone, file_size, file_hash, identity, rule_mark)
         VALUES (?, ?, ?, ?, ?, ?, ?, ?, 0, ?, ?, ?, ?))sql",
       operation.id, session_id, operation.file_name, ledger_path(operation.source_path),
       ledger_path(operation.target_path), operation.rename_to, kind, stored_now(), operation.file_size,
-      operation.file_hash, operation.identity, operation.rule_steps);
+      operation.file_hash, operation.identity, operation.rule_mark);
 }
 
 void take_back_file_operations(const Connection& db, const std::vector<std::string>& ids) {

@@ -28,8 +28,8 @@ struct PendingFileOperation {
   std::optional<std::string> rename_to = {};  // The new name alone.
   std::optional<int64_t> file_size = {};
   std::optional<std::string> file_hash = {};
-  std::optional<std::string> identity = {};    // See history/ledger/identity.h.
-  std::optional<std::string> rule_steps = {};  // What rules have made of it, see rules/run/own_output.h.
+  std::optional<std::string> identity = {};   // See history/ledger/identity.h.
+  std::optional<std::string> rule_mark = {};  // Of the rule that moves it, see rules/run/own_output.h.
 };
 
 // Each row gets a time of its own, later than all before it.

@@ -82,7 +82,7 @@ std::vector<StandingMove> standing_moves_where(const Connection& db, std::string
   };
   const std::string sql = fmt::format(
       R"sql(
-        SELECT o.rowid, o.created_at, o.source_path, o.target_path, o.file_size, o.file_hash, o.identity, o.rule_steps,
+        SELECT o.rowid, o.created_at, o.source_path, o.target_path, o.file_size, o.file_hash, o.identity, o.rule_mark,
           o.session_id
         FROM file_operations o WHERE ({}) AND o.undone = 0)sql",
       condition);
@@ -135,15 +135,8 @@ std::vector<std::string> places_since(const Connection& db, std::string_view pat
       [](const Row& row) { return row.text(0); }, path);
 }
 
-std::vector<StandingMove> standing_moves(const Connection& db, const std::vector<std::string>& identities,
-                                         MovesSince since) {
-  if (since == MovesSince::kEver)
-    return standing_moves_where(db, "o.identity IN (SELECT value FROM json_each(?1))", identities);
-  return standing_moves_where(db, R"sql(o.rowid IN (
-      SELECT n.rowid FROM json_each(?1) CROSS JOIN file_operations n ON n.identity = value AND n.rowid >= ifnull(
-        (SELECT rowid FROM file_operations
-         WHERE identity = value AND undone = 0 AND rule_steps IS NOT NULL ORDER BY rowid DESC LIMIT 1), 0)))sql",
-                              identities);
+std::vector<StandingMove> standing_moves(const Connection& db, const std::vector<std::string>& identities) {
+  return standing_moves_where(db, "o.identity IN (SELECT value FROM json_each(?1))", identities);
 }
 
 std::vector<StandingMove> standing_moves_to(const Connection& db, const std::vector<std::string>& paths) {

@@ -44,13 +44,11 @@ struct StandingMove {
   std::optional<int64_t> file_size = {};
   std::optional<std::string> file_hash = {};
   std::optional<std::string> identity = {};
-  std::optional<std::string> rule_steps = {};      // See PendingFileOperation.
+  std::optional<std::string> rule_mark = {};       // See PendingFileOperation.
   std::shared_ptr<const std::string> prompt = {};  // Of its entry in History. May be empty.
 };
-enum class MovesSince { kEver, kLastRule };  // With the last one that notes what rules have made of the file.
 // In any order, those of the files with these identities.
-std::vector<StandingMove> standing_moves(const Connection& db, const std::vector<std::string>& identities,
-                                         MovesSince since = MovesSince::kEver);
+std::vector<StandingMove> standing_moves(const Connection& db, const std::vector<std::string>& identities);
 // All of the files that have ever been moved to these paths.
 std::vector<StandingMove> standing_moves_to(const Connection& db, const std::vector<std::string>& paths);
 // All that began at one of these paths with any extension: "/in/IMG_5" stands for "/in/IMG_5.jpg", too.

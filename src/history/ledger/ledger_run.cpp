@@ -311,7 +311,7 @@ LedgerRun::Row LedgerRun::plan(const LedgerMove& move, Group& group) {
                    .target_path = row.target.native(),
                    .rename_to = new_name(move, row.target),
                    .identity = identity_of(move.from, *facts),
-                   .rule_steps = move.rule_steps};
+                   .rule_mark = move.rule_mark};
   if (facts->kind == FileKind::kFile) row.operation.file_size = facts->size;
   if (move.content && move.content->size == facts->size) row.operation.file_hash = move.content->hash;
   return row;

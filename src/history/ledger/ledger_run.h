@@ -69,7 +69,7 @@ struct LedgerMove {
   std::function<bool()> may_move = {};    // Asked right before it moves.
   std::optional<FileFacts> seen = {};     // What that has just seen at `from`, if it has looked.
   std::optional<ContentFingerprint> content = {};  // If it has just been read.
-  std::optional<std::string> rule_steps = {};      // See PendingFileOperation.
+  std::optional<std::string> rule_mark = {};       // See PendingFileOperation.
   bool is_free = false;     // `to`, as has just been seen. What comes there meanwhile is never replaced.
   bool goes_along = false;  // With the one before it, as a photo's edits do: no stop comes between them.
 };

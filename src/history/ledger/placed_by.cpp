@@ -27,8 +27,7 @@ void PlacedBy::look_up(const std::vector<std::string>& files) {
   for (size_t begin = 0; begin < files.size(); begin += kAtOnce) {
     const size_t end = std::min(files.size(), begin + kAtOnce);
     std::unordered_map<std::string, Moves> of_each;  // By its identity.
-    for (StandingMove& move :
-         standing_moves(db_, {identities.begin() + begin, identities.begin() + end}, since_))
+    for (StandingMove& move : standing_moves(db_, {identities.begin() + begin, identities.begin() + end}))
       of_each[*move.identity].push_back(std::move(move));
     for (size_t i = begin; i < end; ++i) {
       Moves& moves = moves_[files[i]] = std::move(of_each[identities[i]]);

@@ -23,7 +23,7 @@ namespace quorva {
 
 class PlacedBy {
  public:
-  explicit PlacedBy(Database& db, MovesSince since = MovesSince::kEver) : db_(db), since_(since) {}
+  explicit PlacedBy(Database& db) : db_(db) {}
 
   void look_up(const std::vector<std::string>& files);  // All at once, which is much faster.
 
@@ -39,7 +39,6 @@ class PlacedBy {
   Moves find_lost(const std::string& file);
 
   Database& db_;
-  const MovesSince since_;
   std::unordered_map<std::string, Moves> moves_;
   std::optional<Moves> without_identity_;
 };

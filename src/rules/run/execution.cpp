@@ -68,7 +68,7 @@ void execute_plan(Database& db, const RulePlan& plan, const LedgerRun::Entry& en
   const FileActions* owner = nullptr;  // Of those behind it.
   for (const PlannedFile& file : plan.files) {
     if (!file.is_acted_on()) continue;
-    const FileActions& added = files.emplace_back(plan.actions, file, file.with.empty() ? nullptr : owner);
+    const FileActions& added = files.emplace_back(plan, file, file.with.empty() ? nullptr : owner);
     if (file.with.empty()) owner = &added;
     if (file.target != file.path || !file.impossible.empty()) moving.emplace_back(file.path);
   }

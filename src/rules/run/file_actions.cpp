@@ -21,9 +21,13 @@ bool moves_the_file(const ReadyAction& action) {
 
 }  // namespace
 
-FileActions::FileActions(const std::vector<ReadyAction>& actions, const PlannedFile& file,
-                         const FileActions* owner)
-    : actions_(actions), file_(file), owner_(owner), place_(file.path), logs_(actions.size()) {}
+FileActions::FileActions(const RulePlan& plan, const PlannedFile& file, const FileActions* owner)
+    : plan_(plan),
+      actions_(plan.actions),
+      file_(file),
+      owner_(owner),
+      place_(file.path),
+      logs_(plan.actions.size()) {}
 
 bool FileActions::has_moved() const {
   return place_ != file_.path;
@@ -49,7 +53,7 @@ std::optional<LedgerMove> FileActions::wanted_move() {
         .to = to,
         .may_move = [this,
                      to] { return owner_->has_moved() && place_beside_owner() == to && set_leading_tags(); },
-        .rule_steps = json::to_json_string(file_.steps),
+        .rule_mark = plan_.mark,
         .goes_along = true};
   }
   const std::vector<PlannedStep> steps = open_steps();
@@ -59,7 +63,7 @@ std::optional<LedgerMove> FileActions::wanted_move() {
   return LedgerMove{.from = place_,
                     .to = to,
                     .may_move = [this] { return set_leading_tags(); },
-                    .rule_steps = json::to_json_string(file_.steps),
+                    .rule_mark = plan_.mark,
                     .is_free = is_as_planned};
 }
 

@@ -23,8 +23,7 @@ inline constexpr Phrase kFolderNotMade{"rules.folder_not_made",
 class FileActions {
  public:
   // `owner`: to which the file belongs, if it moves behind that one.
-  FileActions(const std::vector<ReadyAction>& actions, const PlannedFile& file,
-              const FileActions* owner = nullptr);
+  FileActions(const RulePlan& plan, const PlannedFile& file, const FileActions* owner = nullptr);
 
   const std::string& place() const { return place_; }  // Where the file lies now.
   bool has_moved() const;
@@ -53,6 +52,7 @@ class FileActions {
   void log(size_t action, std::string path, ActionStatus status, json::Value::Object details);
   void log_failure(size_t action, const Sentence& error);
 
+  const RulePlan& plan_;
   const std::vector<ReadyAction>& actions_;
   const PlannedFile& file_;
   const FileActions* const owner_;

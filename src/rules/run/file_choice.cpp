@@ -107,19 +107,19 @@ FileChoice::Untaken why_untaken(const Look& look) {
   return {path, kNameIsNoText, false};
 }
 
-std::string judged_path(std::string_view path, const RuleTurns& turns) {
-  const auto turn = turns.empty() ? turns.end() : turns.find(std::string(path));
-  return turn == turns.end() ? std::string(path) : turn->second.before;
+std::string judged_path(std::string_view path, const OwnOutputs& own) {
+  const auto output = own.empty() ? own.end() : own.find(std::string(path));
+  return output == own.end() ? std::string(path) : output->second.before;
 }
 
 class Chooser {
  public:
   Chooser(const Rule& rule, PatternBudget& budget, const Run& run, const ConditionListener& listener,
-          const RuleTurns& turns, const PlannedDisk& disk, const ReadScan& read_scan)
+          const OwnOutputs& own, const PlannedDisk& disk, const ReadScan& read_scan)
       : conditions_(rule.conditions, local_now(), budget),
         run_(run),
         listener_(listener),
-        turns_(turns),
+        own_(own),
         disk_(disk),
         read_scan_(read_scan) {}
 
@@ -129,7 +129,7 @@ class Chooser {
   void judge(std::span<const std::string_view> paths, size_t begin, size_t total, FileChoice& choice) {
     looks_.clear();
     for (const std::string_view path : paths)
-      looks_.push_back({path, disk_.file_at(std::string(path)), judged_path(path, turns_)});
+      looks_.push_back({path, disk_.file_at(std::string(path)), judged_path(path, own_)});
     for_all(looks_, files_per_thread(needs()), run_, [&](Look& look) { look_at(look, needs()); });
 
     std::vector<Look*> files;
@@ -191,20 +191,20 @@ class Chooser {
   const ReadyConditions conditions_;
   const Run& run_;
   const ConditionListener& listener_;
-  const RuleTurns& turns_;
+  const OwnOutputs& own_;
   const PlannedDisk& disk_;
   const ReadScan& read_scan_;
   std::vector<Look> looks_;  // Of the present batch.
 };
 
 std::vector<std::string_view> paths_in_scope(const Rule& rule, const std::vector<std::string>& paths,
-                                             PatternBudget& budget, const RuleTurns& turns,
+                                             PatternBudget& budget, const OwnOutputs& own,
                                              FileChoice& choice) {
   const auto scope = compile_scope_glob(rule);
   std::unordered_set<std::string_view> seen(paths.size());
   std::vector<std::string_view> in_scope;
   for (const std::string& path : paths) {
-    if (seen.insert(path).second && !outside_rule_scope(scope, judged_path(path, turns), budget))
+    if (seen.insert(path).second && !outside_rule_scope(scope, judged_path(path, own), budget))
       in_scope.push_back(path);
   }
   choice.given = std::ssize(seen);
@@ -220,11 +220,11 @@ void leave_unread_file(const std::string& path, FileChoice& choice) {
 }
 
 FileChoice choose_files(const Rule& rule, const std::vector<std::string>& paths, PatternBudget& budget,
-                        const Run& run, const ConditionListener& listener, const RuleTurns& turns,
+                        const Run& run, const ConditionListener& listener, const OwnOutputs& own,
                         const PlannedDisk& disk, const ReadScan& read_scan) {
   FileChoice choice;
-  Chooser chooser(rule, budget, run, listener, turns, disk, read_scan);
-  const std::vector<std::string_view> in_scope = paths_in_scope(rule, paths, budget, turns, choice);
+  Chooser chooser(rule, budget, run, listener, own, disk, read_scan);
+  const std::vector<std::string_view> in_scope = paths_in_scope(rule, paths, budget, own, choice);
   const size_t batch = chooser.needs().content ? kBatchWithTexts : kBatch;
   for (size_t begin = 0; begin < in_scope.size(); begin += batch) {
     report_progress(run, RunPhase::kChecking, begin, in_scope.size());

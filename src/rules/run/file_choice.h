@@ -15,6 +15,7 @@
 #include "rules/language/pattern_budget.h"
 #include "rules/language/rule.h"
 #include "rules/run/file_text.h"
+#include "rules/run/own_output.h"
 #include "rules/run/planned_disk.h"
 
 namespace quorva::rules {
@@ -49,10 +50,10 @@ void leave_unread_file(const std::string& path, FileChoice& choice);
 // Hears for each file and condition whether it held. Conditions are numbered depth first.
 using ConditionListener = std::function<void(size_t condition, const FileMetadata& file, bool held)>;
 
-// `turns` and `disk` tell what the rule and earlier ones have made of the files. Throws SlowPattern and
+// `own` and `disk` tell what the rule and earlier ones have made of the files. Throws SlowPattern and
 // Stopped.
 FileChoice choose_files(const Rule& rule, const std::vector<std::string>& paths, PatternBudget& budget,
-                        const Run& run, const ConditionListener& listener = {}, const RuleTurns& turns = {},
+                        const Run& run, const ConditionListener& listener = {}, const OwnOutputs& own = {},
                         const PlannedDisk& disk = {}, const ReadScan& read_scan = {});
 
 }  // namespace quorva::rules

@@ -11,15 +11,13 @@
 #include "files/move/file_groups.h"
 #include "os/file_facts.h"
 #include "rules/language/tag_change.h"
-#include "rules/run/own_output.h"
 
 namespace quorva::rules {
 
 class PlannedDisk {
  public:
   struct File {
-    std::string on_disk;   // Where it lies today.
-    RuleSteps steps = {};  // As History will have them. Empty for a file that won't move.
+    std::string on_disk;  // Where it lies today.
     std::vector<TagSpec> tags = {};
   };
   File file_at(const std::string& path) const;

@@ -1,7 +1,5 @@
 #include "rules/run/preview.h"
 
-#include <fmt/format.h>
-
 #include <algorithm>
 #include <span>
 #include <tuple>
@@ -241,11 +239,8 @@ std::vector<RuleDryRunResult> dry_run_drafts(Database& db, std::vector<Rule> dra
   if (drafts.size() > 1) input.guess_missing_root();
   PlannedDisk disk;
   std::vector<RuleDryRunResult> previews;
-  for (size_t i = 0; i < drafts.size(); ++i)  // By which each knows what it has done itself.
-    if (!drafts[i].id) drafts[i].id = fmt::format("draft {}", i);
   for (Rule& draft : drafts) {
     canonicalize_rule(draft);
-    input.set_other_rules(drafts, draft);
     Notes warnings = rule_warnings(draft);
     // Of these very files, note_entities() tells whether they were read.
     std::erase_if(warnings, [](const Sentence& warning) { return warning.code == kUsesEntities.code; });

@@ -41,40 +41,38 @@ Root root_of(const Rule& rule, const RuleInput& input) {
 // Finds the place that each file gets, in the order in which they move.
 class Placing {
  public:
-  using FirstName = std::function<std::optional<std::string>(const std::string& place)>;
-  Placing(const Rule& rule, const RuleInput& input, bool root_is_guessed, RulePlan& plan,
-          std::function<void()> before_numbering, FirstName first_name_of_output)
-      : is_unattended_(input.is_unattended),
-        earlier_rules_(input.earlier_rules),
+  using OldName = std::function<std::optional<std::string>(const std::string& place)>;
+  Placing(bool is_unattended, bool root_is_guessed, RulePlan& plan, std::function<void()> before_numbering,
+          OldName old_name_of_output)
+      : is_unattended_(is_unattended),
         root_is_guessed_(root_is_guessed),
-        step_{rule.id.value_or(""), stamp_of(rule), {}},
         plan_(plan),
         before_numbering_(std::move(before_numbering)),
-        first_name_of_output_(std::move(first_name_of_output)) {}
+        old_name_of_output_(std::move(old_name_of_output)) {}
 
-  void place(PlannedFile& file, const ChosenFile& chosen, const RuleTurn& turn) {
+  // `own` is what the rule has made of it before, if it has.
+  void place(PlannedFile& file, const ChosenFile& chosen, const OwnOutput* own) {
     file.wanted = file.target = file.path;
-    file.first_name = turn.first_name();
+    file.old_name = chosen.name;
     if (file.actions.failure) return;
     const auto owner = plan_.disk.groups().owner_of(file.path);
     if (owner && is_part(name_of(file.path))) {  // That one isn't the rule's.
       file.name_stays = {kBelongsTo, {{"file", owner->filename().native()}}};
       return remember(file);
     }
-    keep_what_stands(file, chosen, turn);
+    if (own) keep_own_output(file, chosen, *own);
     if (file.is_own_output) return;
     leave_out_impossible_moves(file);
     file.wanted = last_place(file, file.path);
     if (file.wanted != file.path) file.target = free_place(file);
-    if (file.target != file.path) file.steps = turn.steps_to(step_, file.path, file.wanted);
     remember(file);
   }
 
   // `file` belongs to `owner`, which has its place. Of its own actions only the tags count.
-  void place_along(PlannedFile& file, const PlannedFile& owner, const RuleTurn& turn) {
+  void place_along(PlannedFile& file, const PlannedFile& owner) {
     const ActionPlan own = std::exchange(file.actions, owner.actions);
     file.wanted = file.target = file.path;
-    file.first_name = name_of(file.path);
+    file.old_name = name_of(file.path);
     file.with = owner.path;
     file.is_own_output = owner.is_own_output;
     file.name_stays = owner.name_stays;
@@ -93,13 +91,12 @@ class Placing {
     };
     file.wanted = beside(owner.wanted);
     file.target = beside(owner.target);
-    if (file.target != file.path) file.steps = turn.steps_to(step_, file.path, file.wanted);
     remember(file);
   }
 
   // What the rule does to it is what it had done to its photo, wherever that lies by now.
   void place_late(PlannedFile& file, const std::string& place) {
-    file.first_name = name_of(file.path);
+    file.old_name = name_of(file.path);
     file.wanted = file.target = place;
     file.actions.failure.reset();
     file.actions.prepared.resize(plan_.actions.size());
@@ -107,7 +104,6 @@ class Placing {
       prepared = {.text = std::string(name_of(place)),
                   .folder = std::string(folder_of(place)),
                   .changes_tags = prepared.changes_tags};
-    if (place != file.path) file.steps = RuleTurn{file.path, file.path}.steps_to(step_, file.path, place);
     remember(file);
   }
 
@@ -122,9 +118,13 @@ class Placing {
     return way.empty() ? from : way.back().to;
   }
 
-  // What the rule has made of the file stays, and what later rules have made of that. Unless it does
-  // something else by now, or the file was edited.
-  void keep_what_stands(PlannedFile& file, const ChosenFile& chosen, const RuleTurn& turn) const {
+  // An edited rule begins anew, also where it finds nothing in the name by now.
+  void keep_own_output(PlannedFile& file, const ChosenFile& chosen, const OwnOutput& own) const {
+    if (!own.is_done) {
+      for (PreparedAction& prepared : file.actions.prepared)
+        prepared.finds_nothing &= chosen.name == name_of(file.path);
+      return;
+    }
     const auto keep = [&](ActionKind kind) {
       for (size_t i = 0; i < plan_.actions.size(); ++i) {
         PreparedAction& prepared = file.actions.prepared[i];
@@ -133,34 +133,15 @@ class Placing {
         if (kind == ActionKind::kRename) prepared = {std::string(name_of(file.path))};
       }
     };
-    // An edited rule may find nothing in the name by now. Then what it had made of it goes.
-    for (PreparedAction& prepared : file.actions.prepared)
-      prepared.finds_nothing &= turn.is_done || name_of(turn.before) == name_of(turn.after);
-    const std::string place = last_place(file, turn.after);
-    // Of its name, or its folder.
-    const auto stands = [&](std::string_view (*part_of)(std::string_view), auto is_as_it_was) {
-      const std::string_view after = part_of(turn.after);
-      const bool has_changed_since = part_of(file.path) != after;
-      if (!turn.is_done) return has_changed_since && part_of(place) == after;
-      return has_changed_since || (part_of(turn.before) != after && is_as_it_was());
-    };
-    // It lay where this rule wants it, and another one took it from there.
-    const std::string wanted_folder(folder_of(last_place(file, file.path)));
-    const auto took_it = [&](const RuleStep& other) {
-      return folder_of(other.before) == wanted_folder && std::ranges::count(earlier_rules_, other.rule) == 0;
-    };
-    const bool was_taken = turn.was_content && folder_of(file.path) != wanted_folder &&
-                           std::ranges::any_of(turn.others, took_it);
-    if (was_taken || stands(folder_of, [&] { return root_is_guessed_ || is_unattended_; }))
-      keep(ActionKind::kMove);
-    if (stands(name_of, [&] {
-          return is_unattended_ || !turn.last_move || name_of(place) == name_of(turn.after) ||
-                 is_unchanged_since({&*turn.last_move, 1}, chosen.on_disk, chosen.size);
-        }))
+    const bool has_new_folder = folder_of(own.before) != folder_of(file.path);
+    if (own.was_moved_on || (has_new_folder && (is_unattended_ || root_is_guessed_))) keep(ActionKind::kMove);
+    const std::string place = last_place(file, file.path);
+    if (is_unattended_ || name_of(file.path) != name_of(own.move.to) ||
+        (name_of(place) != name_of(file.path) &&
+         is_unchanged_since({&own.move, 1}, chosen.on_disk, chosen.size)))
       keep(ActionKind::kRename);
-    file.is_own_output = (turn.is_done || was_taken || turn.after != file.path) &&
-                         last_place(file, file.path) == file.path &&
-                         (is_unattended_ || !file.actions.changes_tags());
+    file.is_own_output =
+        last_place(file, file.path) == file.path && (is_unattended_ || !file.actions.changes_tags());
   }
 
   // A file lies where their folder would be. That counts for the last MOVE, which has chosen the folder.
@@ -194,8 +175,7 @@ class Placing {
     const int last = number_in(name_of(free)) - 1;
     const std::string last_place =
         last > 0 ? path_in(folder_of(file.wanted), numbered_name(wanted, last)) : file.wanted;
-    if (wanted == file.first_name ||
-        first_name_of_output_(last_place).value_or(file.first_name) == file.first_name)
+    if (wanted == file.old_name || old_name_of_output_(last_place).value_or(file.old_name) == file.old_name)
       return free;
     file.name_stays = {kFileInTheWay, {{"name", wanted}}};
     return file.path;
@@ -205,7 +185,6 @@ class Placing {
   void remember(const PlannedFile& file) {
     if (file.target == file.path && !file.actions.changes_tags()) return;
     PlannedDisk::File moved = plan_.disk.take(file.path);
-    if (file.target != file.path) moved.steps = file.steps;
     for (size_t i = 0; i < plan_.actions.size(); ++i) {
       if (plan_.actions[i].kind == ActionKind::kTag && !file.impossible.contains(i))
         moved.tags.push_back(plan_.actions[i].tags);
@@ -215,12 +194,10 @@ class Placing {
   }
 
   const bool is_unattended_;
-  const std::vector<std::string>& earlier_rules_;
   const bool root_is_guessed_;
-  const RuleStep step_;
   RulePlan& plan_;
   std::function<void()> before_numbering_;  // Once.
-  FirstName first_name_of_output_;          // Nothing for what the rule has not put there.
+  OldName old_name_of_output_;              // Nothing for what the rule has not put there.
 };
 
 // Subtitles that an earlier run has moved without their films, which get the same numbers.
@@ -241,14 +218,6 @@ void RuleInput::guess_missing_root() {
   if (root) return;
   root = common_parent_dir(paths);
   root_is_guessed = true;
-}
-
-void RuleInput::set_other_rules(const std::vector<Rule>& rules, const Rule& rule) {
-  earlier_rules.clear();
-  later_rules.clear();
-  for (const Rule& other : rules) {
-    if (&other != &rule) (&other < &rule ? earlier_rules : later_rules).push_back(other.id.value_or(""));
-  }
 }
 
 std::vector<PlannedStep> steps_of(const std::vector<ReadyAction>& actions, const PlannedFile& file,
@@ -312,10 +281,11 @@ json::Value::Object step_details(const ReadyAction& action, const PlannedStep& s
 RulePlan plan_rule(Database& db, const Rule& rule, const RuleInput& input, const Run& run,
                    const ConditionListener& listener, const PlannedDisk& disk) {
   PatternBudget budget;
-  const RuleTurns turns = turns_of(db, rule, input, disk);
+  const OwnOutputs own = own_outputs(db, rule, input, disk);
   const auto read_scan = [&](const std::string& file) { return text_of_scan(db, input.ocr, file, run); };
-  RulePlan plan{.actions = {rule.actions.begin(), rule.actions.end()},
-                .choice = choose_files(rule, input.paths, budget, run, listener, turns, disk, read_scan),
+  RulePlan plan{.mark = mark_of(rule),
+                .actions = {rule.actions.begin(), rule.actions.end()},
+                .choice = choose_files(rule, input.paths, budget, run, listener, own, disk, read_scan),
                 .files = {},
                 .disk = disk};
   plan.disk.groups().read_by(input.listings);
@@ -345,30 +315,26 @@ RulePlan plan_rule(Database& db, const Rule& rule, const RuleInput& input, const
   };
   const EntityValues none;
   Placing placing(
-      rule, input, root.is_guessed, plan,
+      input.is_unattended, root.is_guessed, plan,
       [&] { find_companions_gone_ahead(db, matched, plan.disk.groups()); },
       [&](const std::string& place) -> std::optional<std::string> {
         if (!disk.kind_at(place)) return std::nullopt;  // This run has yet to put it there.
         RuleInput output = input;
         output.paths = {place};
-        const RuleTurns its = turns_of(db, rule, output, disk);
+        const OwnOutputs its = own_outputs(db, rule, output, disk);
         if (its.empty() || !its.begin()->second.is_done) return std::nullopt;
-        return its.begin()->second.first_name();
+        return std::string(name_of(its.begin()->second.before));
       });
   for (const auto& [file, origin] : input.came_from) plan.disk.groups().note_origin(file, origin);
   plan.disk.groups().ask_for_past(past_in_history(db));
 
   std::unordered_map<std::string_view, const ChosenFile*> by_path;
   for (const ChosenFile& file : matched) by_path.emplace(file.given, &file);
-  const auto turn_of = [&](const std::string& file) {
-    const auto turn = turns.find(file);
-    return turn == turns.end() ? RuleTurn{file, file} : turn->second;
-  };
   const auto prepare = [&](const ChosenFile& file) {
     const auto mentioned = entities.find(file.on_disk);
     const TemplateValues values{
         .file = file, .entities = mentioned == entities.end() ? none : mentioned->second, .places = places};
-    PlannedFile planned{.path = file.given, .first_name = {}};
+    PlannedFile planned{.path = file.given, .old_name = {}};
     planned.actions = plan_rule_actions(plan.actions, values, budget, check_folder);
     return planned;
   };
@@ -383,17 +349,18 @@ RulePlan plan_rule(Database& db, const Rule& rule, const RuleInput& input, const
     placed.insert(file.given);
     const std::vector<std::filesystem::path> companions = plan.disk.groups().companions_of(file.given);
     PlannedFile owner = prepare(file);
-    placing.place(owner, file, turn_of(file.given));
+    const auto output = own.find(file.given);
+    placing.place(owner, file, output == own.end() ? nullptr : &output->second);
     plan.files.push_back(owner);
     for (const std::string companion : companions) {
       const auto chosen = by_path.find(companion);
       if (chosen == by_path.end() && owner.target == owner.path) continue;
       const bool is_only_along = chosen == by_path.end();
       PlannedFile planned =
-          is_only_along ? PlannedFile{.path = companion, .first_name = {}} : prepare(*chosen->second);
+          is_only_along ? PlannedFile{.path = companion, .old_name = {}} : prepare(*chosen->second);
       planned.is_only_along = is_only_along;
       plan.choice.evaluated += !looked_at.contains(planned.path);
-      placing.place_along(planned, owner, turn_of(companion));
+      placing.place_along(planned, owner);
       plan.files.push_back(std::move(planned));
       if (!is_only_along) placed.insert(chosen->first);
     }
@@ -408,16 +375,15 @@ RulePlan plan_rule(Database& db, const Rule& rule, const RuleInput& input, const
   for (const auto& [file, owner] : late) {
     const auto chosen = by_path.find(file);
     const bool is_matched = chosen != by_path.end();
-    const auto was_last_of = [&](const std::string& id) { return was_made_by(owner.last, id); };
-    const auto has_moved_it = [&](const std::string& id) { return was_made_by(owner.left, id); };
-    const bool is_own = has_moved_it(rule.id.value_or("")) && !owner.is_unclear;
-    if (!is_own && (!is_matched || std::ranges::any_of(input.later_rules, has_moved_it))) continue;
-    PlannedFile planned = is_matched ? prepare(*chosen->second) : PlannedFile{.path = file, .first_name = {}};
+    const bool has_moved_it = was_made_by(owner.left, rule.id.value_or(""));
+    const bool is_own = has_moved_it && !owner.is_unclear;
+    // Another rule that has taken its photo brings it, too.
+    if (!is_own && (!is_matched || (owner.left.rule_mark && !has_moved_it))) continue;
+    PlannedFile planned = is_matched ? prepare(*chosen->second) : PlannedFile{.path = file, .old_name = {}};
     planned.is_only_along = !is_matched;
     if (!is_own) planned.name_stays = {kBelongsTo, {{"file", name_of(owner.left.from)}}};
     // Each rule takes it as far as it had taken the photo, so that an undo finds both in one entry.
-    const bool goes_on =
-        owner.last.row != owner.left.row && std::ranges::any_of(input.later_rules, was_last_of);
+    const bool goes_on = owner.last.rule_mark && !was_made_by(owner.last, rule.id.value_or(""));
     const auto photo = std::ranges::find(plan.files, owner.last.to, &PlannedFile::path);
     const std::string place = goes_on                     ? owner.left.to
                               : photo == plan.files.end() ? owner.last.to
@@ -434,6 +400,7 @@ RulePlan plan_rule(Database& db, const Rule& rule, const RuleInput& input, const
 }
 
 std::optional<Sentence> find_rename_collision(const RulePlan& plan) {
+  if (std::ranges::count(plan.actions, ActionKind::kRename, &ReadyAction::kind) == 0) return std::nullopt;
   struct Group {
     std::string_view old_name;  // Of the first file.
     int files = 0;
@@ -443,20 +410,17 @@ std::optional<Sentence> find_rename_collision(const RulePlan& plan) {
   const Group* largest = nullptr;
   std::string_view name;
   for (const PlannedFile& file : plan.files) {
-    if (file.target == file.path || name_of(file.wanted) == file.first_name) continue;
+    if (file.target == file.path || name_of(file.wanted) == file.old_name) continue;
     Group& group = groups[file.wanted];
-    if (++group.files == 1) group.old_name = file.first_name;
-    group.loses_names |= file.first_name != group.old_name;
+    if (++group.files == 1) group.old_name = file.old_name;
+    group.loses_names |= file.old_name != group.old_name;
     if (group.loses_names && (!largest || group.files > largest->files))
       std::tie(largest, name) = std::pair(&group, name_of(file.wanted));
   }
   if (!largest) return std::nullopt;
-  const auto has = [&](auto test) { return std::ranges::any_of(plan.actions, test); };
-  const bool replaces = has([](const ReadyAction& action) { return action.find_replace.has_value(); });
-  const bool renames = has([](const ReadyAction& action) { return action.kind == ActionKind::kRename; });
-  return Sentence(replaces  ? kReplacedNamesCollide
-                  : renames ? kNamesCollide
-                            : kGivenNamesCollide,
+  const bool replaces = std::ranges::any_of(
+      plan.actions, [](const ReadyAction& action) { return action.find_replace.has_value(); });
+  return Sentence(replaces ? kReplacedNamesCollide : kNamesCollide,
                   {{"files", largest->files}, {"name", name}});
 }
 

@@ -28,23 +28,20 @@ struct RuleInput {
   std::optional<std::string> history_prompt = {};  // Where several rules share an entry.
   OcrService* ocr = nullptr;                       // Reads the scans in which a rule looks for words.
   FolderListings* listings = nullptr;              // For whoever runs it on one file after the other.
-  std::vector<std::string> earlier_rules = {}, later_rules = {};  // Of the same run: their ids.
-
-  std::map<std::string, std::string> came_from = {};  // What they have moved: from where, by its place now.
+  // What earlier rules of the same run have moved: from where, by its place now.
+  std::map<std::string, std::string> came_from = {};
 
   void guess_missing_root();  // For several rules, which shall all count from one folder.
-  void set_other_rules(const std::vector<Rule>& rules, const Rule& rule);  // Of these, in their order.
 };
 
 struct PlannedFile {
   std::string path;
-  std::string first_name;      // That it had before any rule.
+  std::string old_name;        // By which the rule judges it.
   bool is_own_output = false;  // Then it is left alone, and has no actions.
   ActionPlan actions = {};
 
   std::string wanted = {};  // Its place after all of them, if that name is free.
   std::string target = {};  // The place that it gets, with its number. Its path when it stays.
-  RuleSteps steps = {};     // For History, if it moves.
   std::optional<Sentence> name_stays = {};     // Why it keeps its name: the wanted one is taken, or unclear.
   std::map<size_t, Sentence> impossible = {};  // By their actions: moves that a file stands in the way of.
 
@@ -70,6 +67,7 @@ std::vector<PlannedStep> steps_of(const std::vector<ReadyAction>& actions, const
 json::Value::Object step_details(const ReadyAction& action, const PlannedStep& step);
 
 struct RulePlan {
+  std::string mark;  // Of the rule, for History: see own_output.h.
   std::vector<ReadyAction> actions;
   FileChoice choice;  // Its matched files have become:
   std::vector<PlannedFile> files;

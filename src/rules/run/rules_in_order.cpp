@@ -92,7 +92,6 @@ RulesRunResult run_rules_in_order(Database& db, const std::vector<std::string>& 
 
   for (const Rule& rule : loaded.rules) {
     input.paths = open_paths(claims);
-    input.set_other_rules(loaded.rules, rule);
     if (input.paths.empty() || run.stopped()) break;
     try {
       const RuleRunResult& result =
@@ -132,7 +131,6 @@ PlannedDisk plan_rules_in_order(Database& db, const std::vector<Rule>& rules, Ru
   PlannedDisk disk;
   for (const Rule& rule : rules) {
     if (input.paths.empty()) break;
-    input.set_other_rules(rules, rule);
     try {
       RulePlan plan = plan_rule(db, rule, input, run, {}, disk);
       const auto collision = find_rename_collision(plan);

@@ -52,10 +52,6 @@ inline constexpr Phrase kReplacedNamesCollide{
     "rules.replaced_names_collide",
     "What this rule replaces is all that tells {files} files in the same folder apart: each would be called "
     "'{name}', with a number. Let it replace less of their names. This rule changes nothing."};
-inline constexpr Phrase kGivenNamesCollide{"rules.given_names_collide",
-                                           "{files} files that had different names are called '{name}' since "
-                                           "a rule renamed them. In one folder, only "
-                                           "numbers would tell them apart. This rule changes nothing."};
 inline constexpr Phrase kOfRule{"rules.of_rule", "{rule}: {cause}", Fixed("{cause}")};
 inline constexpr Phrase kChangesMany{
     "rules.changes_many", "This rule would change {changed} of the {total} files here. Nothing was changed.",
@@ -86,7 +82,6 @@ inline constexpr Phrase kRunPhrases[] = {kRuleGone,
                                          kPreviewRefused,
                                          kNamesCollide,
                                          kReplacedNamesCollide,
-                                         kGivenNamesCollide,
                                          kOfRule,
                                          kChangesMany,
                                          kStoppedMidway,

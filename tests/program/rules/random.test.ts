@@ -1,5 +1,6 @@
 // Rules and folders that chance puts together. What a preview says, what a run does and what is reckoned here must
-// agree; a second run changes nothing, an edited rule begins anew, and an undo brings all home.
+// agree; a second run changes nothing, an edited rule begins anew, several rules come to an end, and an undo brings all
+// home.
 //
 // A failure tells its seed and its rules:
 //   SEED=7 RUNS=1 npm run test:rules
@@ -21,15 +22,9 @@ interface Rule {
   actions: Action[];
   stopOnMatch: boolean;
 }
-// `path` is where it lies, `before` where it lay before the rule, `name` what it was called before any rule. It is
-// held by what may be gone after other rules.
-type Placed = File & {
-  before: string;
-  name: string;
-  isHeld?: boolean;
-  hasNumber?: boolean;
-  takers: Set<Rule>; // Those that have matched it.
-};
+// `path` is where it lies, `before` where it lay before the rule. It is held by what the move of another one may take
+// away.
+type Placed = File & { before: string; isHeld?: boolean };
 
 const pathsIn = (folder: string) =>
   readdirSync(folder, { recursive: true, withFileTypes: true })
@@ -63,7 +58,6 @@ function reckon(files: Placed[], open: Placed[], rule: Rule, folders: Set<string
   const matched = open
     .filter((file) => conditions.holds({ ...file, path: file.before }))
     .sort((one, other) => numberIn(one.path) - numberIn(other.path));
-  matched.forEach(({ takers }) => takers.add(rule));
   const now = new Map(files.map((file) => [file, file.path]));
   const made = new Set(folders);
   const isFile = (path: string) => [...now.values()].includes(path);
@@ -82,12 +76,12 @@ function reckon(files: Placed[], open: Placed[], rule: Rule, folders: Set<string
     if (isHeld) continue;
     const names = [wanted, ...(basename(own) === basename(file.path) ? [own] : []), ...withNumbers];
     const place = names.find((path) => !isTaken(path))!;
-    file.hasNumber ||= place !== wanted;
     now.set(file, place);
     above.forEach((path) => made.add(path));
-    if (basename(wanted) === file.name) continue;
-    losesNames ||= (oldNames.get(wanted) ?? file.name) !== file.name;
-    oldNames.set(wanted, file.name);
+    const name = basename(file.before);
+    if (basename(wanted) === name) continue;
+    losesNames ||= (oldNames.get(wanted) ?? name) !== name;
+    oldNames.set(wanted, name);
   }
   if (losesNames) return undefined; // Only numbers would tell them apart.
   made.forEach((path) => folders.add(path));
@@ -95,19 +89,16 @@ function reckon(files: Placed[], open: Placed[], rule: Rule, folders: Set<string
   return matched;
 }
 
-// Of several rules, each on what the earlier ones leave. Answers whether they have done all that they ever will: what
-// keeps one from its work may be gone after the others.
-function reckonAll(files: Placed[], rules: Rule[], folders: Set<string>): boolean {
+// Of several rules, each on what the earlier ones leave.
+function reckonAll(files: Placed[], rules: Rule[], folders: Set<string>) {
   let open = files;
-  let isOver = true;
   for (const rule of rules) {
     for (const file of open) file.before = file.path;
-    isOver = reckon(files, open, rule, folders) !== undefined && isOver;
+    reckon(files, open, rule, folders);
     // A refused rule has matched them, too.
     if (rule.stopOnMatch)
       open = open.filter((file) => !rule.conditions.holds({ ...file, path: file.before }));
   }
-  return isOver && files.every(({ isHeld, hasNumber }) => !isHeld && !hasNumber);
 }
 
 const stepsOf = (entries: { details: unknown }[]) =>
@@ -126,9 +117,6 @@ function placesIn(preview: FileActionPreview[]): string[] {
   );
 }
 
-const placed = (files: File[]): Placed[] =>
-  files.map((file) => ({ ...file, before: file.path, name: basename(file.path), takers: new Set() }));
-
 class Trial {
   readonly folder: string;
   readonly files: Placed[];
@@ -142,7 +130,7 @@ class Trial {
     readonly dice: Dice,
   ) {
     this.folder = `${home}/Downloads/${dice.seed}`;
-    this.files = placed(makeFiles(dice));
+    this.files = makeFiles(dice).map((file) => ({ ...file, before: file.path }));
     for (const { path, size, time } of this.files) {
       const file = join(this.folder, path);
       mkdirSync(dirname(file), { recursive: true });
@@ -226,7 +214,7 @@ class Trial {
     const preview = await this.quorva.call("execute_rules_dry_run", args);
     const shown = await this.shownByFolder(args.ruleIds);
     const from = new Map(this.files.map((file) => [file, file.path]));
-    const isOver = reckonAll(this.files, rules, this.foldersNow());
+    reckonAll(this.files, rules, this.foldersNow());
     const ran = await this.quorva.call("execute_rules", args);
     this.#sessions.unshift(...ran.results.flatMap(({ sessionId }) => sessionId || []).reverse());
     this.expectPlaces(when);
@@ -240,14 +228,16 @@ class Trial {
       fileCount,
     ]);
     expect(Object.fromEntries(told), `${when}: preview`).toEqual(counts);
-    return isOver;
   }
 
-  async runEdited(rules: Rule[]) {
-    const args = { ruleIds: rules.map(({ id }) => id), ...this.given };
-    const { results } = await this.quorva.call("execute_rules", args);
-    this.#sessions.unshift(...results.flatMap(({ sessionId }) => sessionId || []).reverse());
-    this.expectPlaces("run after an edit");
+  // Each rule takes a file once more at most, since a later one may have made it fit.
+  async runToTheEnd(rules: Rule[], when: string) {
+    const ruleIds = rules.map(({ id }) => id);
+    for (let run = 0; run < rules.length; ++run) {
+      const { results } = await this.quorva.call("execute_rules", { ruleIds, ...this.given });
+      this.#sessions.unshift(...results.flatMap(({ sessionId }) => sessionId || []).reverse());
+    }
+    await this.expectNothingToDo(rules, when);
   }
 
   async expectNothingToDo(rules: Rule[], when: string) {
@@ -295,31 +285,16 @@ async function tryOneRule(trial: Trial) {
 }
 
 async function trySeveral(trial: Trial) {
-  const { dice, files } = trial;
-  const home = placed(files);
-  const folders = trial.foldersNow();
+  const { dice } = trial;
   const rules = [0, 1, 2].map((place) => trial.newRule(place, makeGroup(dice)));
   for (const [priority, rule] of rules.entries()) await trial.save("create_rule", rule, priority);
-  if (!(await trial.runAll(rules, "first run"))) return;
-  await trial.expectNothingToDo(rules, "second run");
+  await trial.runAll(rules, "first run");
+  await trial.runToTheEnd(rules, "after the first run");
 
-  // After an edit, all lies where the edited rules would have put it at once.
   const edited = dice.pick(rules);
   edited.actions = edited.actions.map((action) => dice.pick(action.folder ? kMoves : kRenames));
   await trial.save("update_rule", edited, rules.indexOf(edited));
-  const isOver = reckonAll(home, rules, folders);
-  // What two rules add alike to a name, it has already.
-  const isAlike = rules.some(
-    (rule) => rule !== edited && rule.actions.some((action) => edited.actions.includes(action)),
-  );
-  // Nor does a file come back from a rule that had taken it by the name that the edited one gave it then.
-  const wasTaken = files.some(({ takers }, place) =>
-    [...takers].some((rule) => !home[place]!.takers.has(rule)),
-  );
-  if (!isOver || isAlike || wasTaken) return;
-  files.splice(0, files.length, ...home);
-  await trial.runEdited(rules);
-  await trial.expectNothingToDo(rules, "second run after an edit");
+  await trial.runToTheEnd(rules, "after an edit");
 }
 
 // What was there, and what should have been.
