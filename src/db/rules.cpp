@@ -64,13 +64,16 @@ std::vector<RuleRow> unsynced_rule_rows(const Connection& db, std::string_view a
                          read_rule, account);
 }
 
-std::string rule_edit_time(const Connection& db, std::string_view id) {
+std::string rule_edit_time(const Connection& db, std::string_view id, std::string_view account) {
   const std::string now = stored_now();
   const auto replaced = db.first(
-      "SELECT updated_at FROM rules WHERE id = ?", [](const Row& row) { return parse_time(row.text(0)); },
-      id);
-  if (!replaced || *replaced < parse_time(now)) return now;
-  return time_text(**replaced + std::chrono::microseconds(1));
+      "SELECT updated_at, account IN ('', ?2) FROM rules WHERE id = ?1",
+      [](const Row& row) { return std::pair(row.text(0), row.flag(1)); }, id, account);
+  if (!replaced) return now;
+  const auto& [time, is_own] = *replaced;
+  if (!is_own) return time;
+  const auto version = parse_time(time);
+  return version < parse_time(now) ? now : time_text(*version + std::chrono::microseconds(1));
 }
 
 void insert_rule_row(const Connection& db, const RuleRow& rule, std::string_view account) {
@@ -89,23 +92,25 @@ bool update_rule_row(const Connection& db, const RuleRow& rule) {
                      scope_folder_path = ?7, scope_glob_pattern = ?8, trigger_type = ?9, conditions = ?10,
                      actions = ?11, else_rule_id = ?12, is_public = ?13, is_template = ?14,
                      schema_version = ?15, updated_at = ?16,
-                     sync_status = iif(?9 = 'once', 'never', 'pending')
+                     sync_status = iif(?9 = 'once' OR updated_at = ?16, 'never', 'pending')
     WHERE id = ?1)sql";
   return write_rule(db, kSql, rule) > 0;
 }
 
-bool set_rule_row_enabled(const Connection& db, std::string_view id, bool enabled) {
-  return db.run("UPDATE rules SET enabled = ?1, updated_at = ?2, sync_status = 'pending' WHERE id = ?3",
-                enabled, rule_edit_time(db, id), id) > 0;
+bool set_rule_row_enabled(const Connection& db, std::string_view id, bool enabled, std::string_view account) {
+  return db.run(
+             "UPDATE rules SET enabled = ?1, updated_at = ?2,"
+             " sync_status = iif(updated_at = ?2, 'never', 'pending') WHERE id = ?3",
+             enabled, rule_edit_time(db, id, account), id) > 0;
 }
 
-bool delete_rule_row(const Connection& db, std::string_view id) {
+bool delete_rule_row(const Connection& db, std::string_view id, std::string_view account) {
   return db.transaction([&] {
     try {
       db.run(
           "INSERT OR REPLACE INTO rule_deletions (rule_id, deleted_at, account)"
-          " SELECT id, ?2, account FROM rules WHERE id = ?1",
-          id, stored_now());
+          " SELECT id, ?2, account FROM rules WHERE id = ?1 AND account IN ('', ?3)",
+          id, stored_now(), account);
     } catch (const DatabaseError& error) {
       throw Error(kRuleDeletionNotKept, {{"cause", error.sentence()}});
     }
@@ -114,9 +119,9 @@ bool delete_rule_row(const Connection& db, std::string_view id) {
 }
 
 void delete_rules_of_one_run(const Connection& db) {
-  const auto ids =
-      db.all("SELECT id FROM rules WHERE trigger_type = 'once'", [](const Row& row) { return row.text(0); });
-  for (const std::string& id : ids) std::ignore = delete_rule_row(db, id);
+  const auto rules = db.all("SELECT id, account FROM rules WHERE trigger_type = 'once'",
+                            [](const Row& row) { return std::pair(row.text(0), row.text(1)); });
+  for (const auto& [id, owner] : rules) std::ignore = delete_rule_row(db, id, owner);
 }
 
 void forget_rule_deletion(const Connection& db, std::string_view id) {

@@ -3,7 +3,9 @@
 //
 // Several people may sign in on one computer. All rules run there, but each belongs to one account, by its
 // address in lower case, and so does its deletion: only that account's syncs take them. An edit changes no
-// owner. What was made while nobody was signed in belongs to nobody (an empty address).
+// owner. What somebody else does with a rule holds on this computer alone: no sync takes that version, and
+// its owner's next edit replaces it, here or elsewhere. What was made while nobody was signed in belongs to
+// nobody (an empty address).
 #pragma once
 
 #include <cstdint>
@@ -42,9 +44,10 @@ std::optional<RuleRow> rule_row(const Connection& db, std::string_view id);
 // Of this account's, those that it lacks, or whose last edit it lacks.
 std::vector<RuleRow> unsynced_rule_rows(const Connection& db, std::string_view account);
 
-// The `updated_at` for an edit of this rule: now, but later than the one that it replaces. That one may come
-// from a device whose clock is ahead, and the later one wins a sync.
-std::string rule_edit_time(const Connection& db, std::string_view id);
+// The `updated_at` for this account's edit of the rule: now, but later than the one that it replaces. That
+// one may come from a device whose clock is ahead, and the later one wins a sync. Another's rule keeps its
+// own.
+std::string rule_edit_time(const Connection& db, std::string_view id, std::string_view account);
 
 void insert_rule_row(const Connection& db, const RuleRow& rule, std::string_view account);
 inline constexpr Phrase kRuleDeletionNotKept{
@@ -52,11 +55,12 @@ inline constexpr Phrase kRuleDeletionNotKept{
     "The rule may come back from your other computers, because its deletion could not be recorded: {cause}",
     Fixed("Record deletion failed: {cause}")};
 
-// These three answer whether there is such a rule.
-[[nodiscard]] bool update_rule_row(const Connection& db, const RuleRow& rule);
-[[nodiscard]] bool set_rule_row_enabled(const Connection& db, std::string_view id, bool enabled);
-// Leaves a tombstone, without which the next sync would bring the rule back.
-[[nodiscard]] bool delete_rule_row(const Connection& db, std::string_view id);
+// These three answer whether there is such a rule. `account` is whoever does it.
+[[nodiscard]] bool update_rule_row(const Connection& db, const RuleRow& rule);  // With its new time.
+[[nodiscard]] bool set_rule_row_enabled(const Connection& db, std::string_view id, bool enabled,
+                                        std::string_view account);
+// Leaves a tombstone, without which the next sync would bring the rule back. But not for another's.
+[[nodiscard]] bool delete_rule_row(const Connection& db, std::string_view id, std::string_view account);
 // Of runs that the end of the program has cut off: each run deletes its own.
 void delete_rules_of_one_run(const Connection& db);
 void forget_rule_deletion(const Connection& db, std::string_view id);  // The rule may come back.

@@ -35,9 +35,15 @@ void add_storage_commands(CommandTable& table) {
   table.quick("create_rule", {"db", "tokens", "rule"}, [](Database& db, Tokens& tokens, Rule rule) {
     return create_rule(db, std::move(rule), tokens.account());
   });
-  table.quick("update_rule", {"db", "rule"}, update_rule);
-  table.quick("delete_rule", {"db", "ruleId"}, delete_rule);
-  table.quick("set_rule_enabled", {"db", "ruleId", "enabled"}, set_rule_enabled);
+  table.quick("update_rule", {"db", "tokens", "rule"}, [](Database& db, Tokens& tokens, Rule rule) {
+    return update_rule(db, std::move(rule), tokens.account());
+  });
+  table.quick("delete_rule", {"db", "tokens", "ruleId"},
+              [](Database& db, Tokens& tokens, std::string id) { delete_rule(db, id, tokens.account()); });
+  table.quick("set_rule_enabled", {"db", "tokens", "ruleId", "enabled"},
+              [](Database& db, Tokens& tokens, std::string id, bool enabled) {
+                set_rule_enabled(db, id, enabled, tokens.account());
+              });
 }
 
 RuleInput input_of(OcrService& ocr, Texts paths, Root root) {

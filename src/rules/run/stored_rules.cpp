@@ -127,25 +127,26 @@ RuleSaveResult create_rule(Database& db, Rule rule, const std::string& account) 
   return saved;
 }
 
-RuleSaveResult update_rule(Database& database, Rule rule) {
+RuleSaveResult update_rule(Database& database, Rule rule, const std::string& account) {
   if (!rule.id) throw ProgramError("Rule must have an id to update");
   RuleSaveResult saved = ready_to_save(database, std::move(rule));
   const bool is_there = or_throw(kRuleNotChanged, [&] {
     const Connection db(database);  // No sync comes between the two steps.
-    saved.rule.updated_at = rule_edit_time(db, *saved.rule.id);
+    saved.rule.updated_at = rule_edit_time(db, *saved.rule.id, account);
     return update_rule_row(db, row_of(saved.rule));
   });
   if (!is_there) throw not_found(*saved.rule.id);
   return saved;
 }
 
-void set_rule_enabled(Database& db, const std::string& id, bool enabled) {
-  if (!or_throw(kRuleNotChanged, [&] { return set_rule_row_enabled(db, id, enabled); })) throw not_found(id);
+void set_rule_enabled(Database& db, const std::string& id, bool enabled, const std::string& account) {
+  if (!or_throw(kRuleNotChanged, [&] { return set_rule_row_enabled(db, id, enabled, account); }))
+    throw not_found(id);
   log_info("Rule {} {}", id, enabled ? "enabled" : "disabled");
 }
 
-void delete_rule(Database& db, const std::string& id) {
-  if (!or_throw(kRuleNotDeleted, [&] { return delete_rule_row(db, id); })) throw not_found(id);
+void delete_rule(Database& db, const std::string& id, const std::string& account) {
+  if (!or_throw(kRuleNotDeleted, [&] { return delete_rule_row(db, id, account); })) throw not_found(id);
   log_info("Deleted rule: {}", id);
 }
 

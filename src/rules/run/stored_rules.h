@@ -21,12 +21,11 @@ struct RuleSaveResult {
   std::vector<Sentence> warnings;
   static const json::Record record;
 };
-// `account` is the address of its owner, as db/rules.h tells.
+// `account` is the address of whoever does it. What that means for another's rule, db/rules.h tells.
 RuleSaveResult create_rule(Database& db, Rule rule, const std::string& account = "");
-RuleSaveResult update_rule(Database& db, Rule rule);
-
-void set_rule_enabled(Database& db, const std::string& id, bool enabled);
-void delete_rule(Database& db, const std::string& id);
+RuleSaveResult update_rule(Database& db, Rule rule, const std::string& account = "");
+void set_rule_enabled(Database& db, const std::string& id, bool enabled, const std::string& account = "");
+void delete_rule(Database& db, const std::string& id, const std::string& account = "");
 
 // Of these rules, those that are turned on, in the order in which they run. Never throws.
 struct RulesInOrder {

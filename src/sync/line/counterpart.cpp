@@ -22,7 +22,7 @@ void forget_watermark(const Connection& db) {
 void start_rules_anew(const Connection& db) {
   forget_watermark(db);
   db.run("DELETE FROM taken_rule_deletions");
-  db.run("UPDATE rules SET sync_status = 'pending', remote_updated_at = NULL WHERE sync_status <> 'never'");
+  db.run("UPDATE rules SET sync_status = 'pending', remote_updated_at = NULL WHERE trigger_type <> 'once'");
   db.run("UPDATE rules SET account = '' WHERE (SELECT count(DISTINCT nullif(account, '')) FROM rules) = 1");
 }
 

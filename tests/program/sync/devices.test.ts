@@ -15,6 +15,7 @@ test("rules made, changed and deleted on one computer arrive on the other, over 
   ]);
   const { accessToken } = await signUp(desk);
   const { access_token } = await laptop.call("login", { email: kEmail, password: kPassword });
+  await laptop.call("save_auth_tokens", { accessToken: access_token, refreshToken: "", email: kEmail });
   const syncDesk = () => desk.call("sync_rules", { token: accessToken });
   const syncLaptop = () => laptop.call("sync_rules", { token: access_token });
 
@@ -55,7 +56,7 @@ test("a token that has run out is renewed, but never into somebody else's", asyn
   ]);
 });
 
-test("two people at one computer sync their own rules only, whoever edits and deletes them", async () => {
+test("two people at one computer sync their own rules only, and what the other does with them stays there", async () => {
   const service = await startSharedService();
   const [ann, bob] = [await register(service), await register(service, "bob@example.com")];
   const desk = await Device.start(service, { token: ann, teamId: "" });
@@ -78,8 +79,11 @@ test("two people at one computer sync their own rules only, whoever edits and de
   expect(await laptop.rules()).toMatchObject([{ id: "his", enabled: false }]);
 
   await desk.signIn(ann);
-  expect(await desk.syncRules()).toMatchObject({ pushed: 1, deleted: 2, pulled: 0, errors: [] });
-  expect(await desk.rules()).toMatchObject([{ id: "hers", enabled: false }, { id: "his" }]);
+  expect(await desk.syncRules()).toMatchObject({ pushed: 0, deleted: 1, pulled: 1, errors: [] });
+  expect(await desk.rules()).toMatchObject([{ id: "hers", enabled: false }, { id: "his" }, { id: "old" }]);
+  await laptop.signIn(ann);
+  await laptop.syncRules();
+  expect(await laptop.rules()).toMatchObject([{ id: "hers", enabled: true }, { id: "his" }, { id: "old" }]);
 });
 
 async function startColleagues() {

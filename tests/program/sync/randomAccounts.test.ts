@@ -1,11 +1,13 @@
 // Ann and Bob have a laptop each, and take turns at one more computer. There all rules run, and both edit and delete
-// them, whoever is signed in. But each rule belongs to one of them, and never gets into the other's account. Calls get
-// lost, programs are killed, and somebody signs in while the other's sync is under way.
+// them, whoever is signed in. But each rule belongs to one of them, and never gets into the other's account, nor does
+// what the other does with it leave that computer. Calls get lost, programs are killed, and somebody signs in while the
+// other's sync is under way.
 //
 // A failure tells its seed and its steps:
 //   SEED=7 RUNS=1 npm run test:sync
 import { setTimeout as sleep } from "node:timers/promises";
 import { expect, test } from "vitest";
+import type { Rule } from "../../../ui/generated/commands";
 import { register, startSharedService, type SharedService } from "../sharedService";
 import { Dice } from "../walk/dice";
 import { Device, sqlite } from "./device";
@@ -76,17 +78,24 @@ class Story {
     const owner = this.owners.get(id) ?? this.#personAt(device);
     const before = rules.find((rule) => rule.id === id);
     const others = rules.filter((rule) => this.owners.get(rule.id!) === owner);
-    const saved = await this.rules.save(device, before, others);
+    const saved = await this.rules.save(device, before, others, owner === this.#personAt(device));
     this.owners.set(saved.id!, owner);
     this.#tell(device, `saves ${saved.id} of ${owner.email} as ${saved.name}, else ${saved.elseRuleId}`);
   }
 
   async #edit(device: Device) {
-    const id = this.dice.pick(await device.rules())?.id ?? "";
+    const id = this.dice.pick(await this.#rulesToEdit(device))?.id ?? "";
     const roll = this.dice.roll();
     if (!id || roll > 0.15) return this.#save(device, roll < 0.7 ? id : "");
     this.#tell(device, `deletes ${id} of ${this.owners.get(id)!.email}`);
-    await this.rules.delete(device, id);
+    await this.rules.delete(device, id, this.owners.get(id) === this.#personAt(device));
+  }
+
+  // Not the other's that still wait for a sync: such a version would never get to its owner's account.
+  async #rulesToEdit(device: Device) {
+    const waiting = device.select<{ id: string }>("SELECT id FROM rules WHERE sync_status = 'pending'");
+    const isOwn = ({ id }: Rule) => this.owners.get(id!) === this.#personAt(device);
+    return (await device.rules()).filter((rule) => isOwn(rule) || !waiting.some(({ id }) => id === rule.id));
   }
 
   async #sync(device: Device) {
@@ -144,11 +153,12 @@ class Story {
 
   async expectEachHasTheirs() {
     this.#expectNothingAstray();
-    const all = await this.desk.rules();
-    this.rules.expectNewest(all);
-    for (const person of this.people) {
-      const own = all.filter(({ id }) => this.owners.get(id!) === person);
-      expect(await person.laptop.rules()).toEqual(own);
+    const atDesk = await this.desk.rules();
+    const atHome = await Promise.all(this.people.map(({ laptop }) => laptop.rules()));
+    this.rules.expectNewest(atHome.flat());
+    for (const [place, person] of this.people.entries()) {
+      const own = atDesk.filter(({ id }) => this.owners.get(id!) === person);
+      expect(own.map(this.rules.nameByOwner)).toEqual(atHome[place]!.map(({ name }) => name));
     }
   }
 }

@@ -70,17 +70,17 @@ TEST_F(RuleStore, OnlyALaterTimeReplacesARule) {
   EXPECT_TRUE(Connection(db).exists("SELECT 1 FROM rule_execution_logs"));
   EXPECT_EQ(pending(), 0);
 
-  rules::delete_rule(*db, "r");
+  rules::delete_rule(*db, "r", kAnn);
   EXPECT_EQ(merge(remote("r", "2030-01-01T00:00:00Z")), kSkipped);
 }
 
 TEST_F(RuleStore, AnEditOnASlowClockIsLaterThanWhatItReplacesAndWaitsThoughTheOlderWasSent) {
   merge(remote("r"));
-  rules::set_rule_enabled(*db, "r", false);
+  rules::set_rule_enabled(*db, "r", false, kAnn);
   const UnsentRules sent = unsent_rules(db, kAnn);
   EXPECT_EQ(sent.rules.at(0).updated_at, "2024-05-01T12:00:00.000001+00:00");
 
-  EXPECT_EQ(rules::update_rule(*db, rules::load_rule(*db, "r")).rule.updated_at,
+  EXPECT_EQ(rules::update_rule(*db, rules::load_rule(*db, "r"), kAnn).rule.updated_at,
             "2024-05-01T12:00:00.000002+00:00");
   mark_as_sent(db, sent, kNoon);
   EXPECT_EQ(pending(), 1);
@@ -102,7 +102,7 @@ TEST_F(RuleStore, ARuleOfOneRunIsSentToNobody) {
   merge(remote("r"));
   rules::Rule rule = rules::load_rule(*db, "r");
   rule.trigger_type = "once";
-  rules::update_rule(*db, rule);
+  rules::update_rule(*db, rule, kAnn);
   rule.id.reset();
   rules::create_rule(*db, rule, kAnn);
   EXPECT_EQ(pending(), 0);
@@ -197,9 +197,8 @@ TEST_F(RuleStore, EachAccountSyncsOnlyItsOwnRulesAndDeletions) {
   for (const char* id : {"edited", "deleted", "kept"}) merge(remote(id));
   merge(remote("his"), kBob);
 
-  // Bob is signed in, but whoever edits a rule does so for its owner.
-  rules::set_rule_enabled(*db, "edited", false);
-  rules::delete_rule(*db, "deleted");
+  rules::set_rule_enabled(*db, "edited", false, kAnn);
+  rules::delete_rule(*db, "deleted", kAnn);
   EXPECT_EQ(merge(remote("kept", "2030-01-01T00:00:00Z"), kBob), kSkipped);
   EXPECT_EQ(merge(remote("deleted", "2030-01-01T00:00:00Z"), kBob), kSkipped);
   EXPECT_FALSE(remove_remote_rule(db, kBob, "kept"));
@@ -214,6 +213,30 @@ TEST_F(RuleStore, EachAccountSyncsOnlyItsOwnRulesAndDeletions) {
   EXPECT_THAT(sent_by(kBob), ElementsAre());
   EXPECT_THAT(sent_by(kAnn), ElementsAre("deleted deleted"));
   EXPECT_TRUE(remove_remote_rule(db, kAnn, "kept"));
+}
+
+TEST_F(RuleStore, WhatSomebodyElseDoesWithARuleStaysOnThisComputer) {
+  for (const char* id : {"edited", "switched", "deleted", "waiting"}) merge(remote(id));
+  rules::set_rule_enabled(*db, "waiting", false, kAnn);
+  rules::Rule rule = rules::load_rule(*db, "edited");
+  rule.name = "Mine";
+  EXPECT_EQ(rules::update_rule(*db, rule, kBob).rule.updated_at, kNoon);
+  for (const char* id : {"switched", "waiting"}) rules::set_rule_enabled(*db, id, false, kBob);
+  rules::delete_rule(*db, "deleted", kBob);
+  EXPECT_EQ(std::tuple(pending(), pending(kBob)), std::tuple(0, 0));
+
+  for (const char* id : {"edited", "switched"}) EXPECT_EQ(merge(remote(id)), kSkipped) << id;
+  EXPECT_EQ(rule_row(db, "edited")->name, "Mine");
+  EXPECT_EQ(merge(remote("deleted")), kInserted);
+  EXPECT_EQ(merge(remote("edited", "2024-05-01T12:00:01Z")), kUpdated);
+  rules::set_rule_enabled(*db, "switched", true, kAnn);
+  EXPECT_EQ(pending(), 1);
+
+  replace_endpoints("service=http://127.0.0.1:1");  // It has none of them.
+  claim_rules(db, kAnn);
+  replace_endpoints("service=http://127.0.0.1:2");
+  claim_rules(db, kAnn);
+  EXPECT_EQ(pending(), 4);
 }
 
 TEST_F(RuleStore, WhatHasNoOwnerGoesToTheFirstThatSignsIn) {
