@@ -341,15 +341,26 @@ export function readNaming(wish: string, folderName?: string, language?: Locale)
   };
 }
 
-// Whether a wish asks for new names, of some files at least, where no model has said. It may be in another language than
-// the window.
+// Whether a wish asks for new names, of some files at least, where no model has said.
 export async function wantsNewNames(wish: string, folderName: string): Promise<boolean> {
+  const sentence = await inItsLanguage(wish, { folderName, folderNames: [folderName], isInFolder: true });
+  return sentence.has("rename", "names") || sentence.addsDate();
+}
+
+// The folders that a wish names, by paths or names. A word that only means some files is none: "new photos".
+export async function foldersNamedIn(wish: string, folderNames: readonly string[]): Promise<string[]> {
+  const sentence = await inItsLanguage(wish, { folderNames });
+  const { folderHint, folderPlace, moreFolders = [] } = sentence.folder;
+  return folderHint && (folderPlace || sentence.namesFolder) ? [folderHint, ...moreFolders] : [];
+}
+
+// It may be in another language than the window.
+async function inItsLanguage(wish: string, situation: Situation): Promise<Utterance> {
   const languages = [locale.current, ...locales.map(({ code }) => code)];
   await Promise.all(languages.map(loadWords));
   const readings = languages.map((language) => {
-    const sentence = utteranceOf(wish, { language, folderName, folderNames: [folderName], isInFolder: true });
+    const sentence = utteranceOf(wish, { ...situation, language });
     return { sentence, unknown: sentence.tokens.filter(isUnknown).flatMap(({ text }) => [...text]).length };
   });
-  const { sentence } = readings.reduce((best, other) => (other.unknown < best.unknown ? other : best));
-  return sentence.has("rename", "names") || sentence.addsDate();
+  return readings.reduce((best, other) => (other.unknown < best.unknown ? other : best)).sentence;
 }

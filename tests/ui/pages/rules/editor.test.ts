@@ -1,5 +1,5 @@
 import { fireEvent, render, screen, within } from "@testing-library/svelte";
-import { expect, test } from "vitest";
+import { beforeAll, expect, test } from "vitest";
 import type { Rule, Space } from "../../../../ui/generated/commands";
 import { Editor } from "../../../../ui/pages/rules/editor/editor.svelte";
 import { draftOf } from "../../../../ui/pages/rules/logic/draft";
@@ -7,6 +7,7 @@ import { SpaceChoice } from "../../../../ui/pages/rules/editor/spaceChoice.svelt
 import { Trial } from "../../../../ui/pages/rules/editor/trial.svelte";
 import { RunNow } from "../../../../ui/pages/rules/list/runNow.svelte";
 import EditorPage from "../../../../ui/pages/rules/EditorPage.svelte";
+import { homeFolder } from "../../../../ui/lib/paths";
 import { FinishedRun } from "../../../../ui/rules/finishedRun.svelte";
 import { loadIncludeSubfolders } from "../../../../ui/rules/runScope.svelte";
 import { loadSpaces, spaces } from "../../../../ui/spaces/spaces.svelte";
@@ -17,6 +18,12 @@ import { space, spaceCommands } from "../../spaces/space";
 import { storedRule } from "./rule";
 
 Element.prototype.scrollIntoView = () => {};
+
+// Pages ask for it only once.
+beforeAll(async () => {
+  startCore({ "plugin:path|resolve_directory": () => "/home/ann" });
+  await homeFolder();
+});
 
 const press = async (name: string) => click(await screen.findByRole("button", { name }));
 
@@ -467,20 +474,26 @@ test("what is wrong with a model's draft is read first", async () => {
 });
 
 test("a drafted rule runs in the watched folder that the wish names, and not where its files go", async () => {
-  const names = ["Downloads", "Documents", "Scans 2024", "Art"];
+  const names = ["Downloads", "Documents", "Scans 2024", "Art", "Photos", "Papers", "A", "In", "Work/In"];
   const cases = [
     ["File new bills from Downloads in Documents", "{DOCUMENTS}/Bills", "Downloads"],
     ["Whenever a scan comes into scans 2024, start its name with the date", "", "Scans 2024"],
     ["Neue Rechnungen im Download-Ordner nach Bills", "Bills", "Downloads"],
     ["New bills go to Documents/Bills", "~/Documents/Bills", ""],
     ["Sort new papers", "Papers", ""],
+    ["Sort new photos from Downloads into folders by year", "{file.year}", "Downloads"],
+    ["Sort new photos from Downloads into Photos", "Photos", "Downloads"],
+    ["Move PDFs from Downloads and Scans 2024 to Bills", "Bills", "Downloads,Scans 2024"],
+    ["When a PDF comes into ~/In, put it into Bills", "Bills", "In"],
+    ["When a PDF comes into Downloads, move it to Downloads/PDFs", "~/Downloads/PDFs", "Downloads"],
+    ["Sort new photos", "{file.year}", ""],
   ] as const;
   startCore(spaceCommands(names.map((name) => space({ id: name, name, folderPath: `/home/ann/${name}` }))));
   await loadSpaces();
   const drafted = { ...storedRule(), description: undefined };
   for (const [wish, destination, expected] of cases) {
     const choice = new SpaceChoice(null);
-    choice.follow(wish, { ...drafted, actions: [{ ...drafted.actions[0]!, params: { destination } }] });
+    await choice.follow(wish, { ...drafted, actions: [{ ...drafted.actions[0]!, params: { destination } }] });
     const chosen = spaces.all.filter((each) => choice.isChosen(each)).map(({ name }) => name);
     expect(chosen.join(), wish).toBe(expected);
   }

@@ -143,7 +143,7 @@ export class Editor {
         ...(first.trigger_type === "on_change" && { triggerType: "on_change" }),
       } satisfies Partial<Draft>);
       this.companions = others;
-      this.spaceChoice.follow(prompt, first);
+      await this.spaceChoice.follow(prompt, first);
       this.isOnce ||= [first, ...others].every(({ conditions }) => isForNamedFiles(draftGroup(conditions)));
       this.stage = "editor";
       this.#showRemarks(reply);

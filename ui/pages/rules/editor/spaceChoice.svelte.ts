@@ -3,9 +3,11 @@ import { SvelteMap } from "svelte/reactivity";
 import { sayFailure } from "../../../text/say";
 import { isOn } from "../../../bridge/isOn";
 import { pickFolder } from "../../../bridge/pickFolder";
+import { absolutePath, plainName } from "../../../chat/model/folders";
+import { foldersNamedIn } from "../../../chat/requests/reader";
 import { toast } from "../../../components/toast.svelte";
 import type { GeneratedRule, Rule, Space } from "../../../generated/commands";
-import { nameOf } from "../../../lib/paths";
+import { homeFolder, nameOf } from "../../../lib/paths";
 import { mayReadFolders } from "../../../spaces/mayRead";
 import { addSpace, changeSpace, spaces, withRules } from "../../../spaces/spaces.svelte";
 import { t } from "../../../text/language.svelte";
@@ -18,8 +20,7 @@ export class SpaceChoice {
   // Only what the person has ticked or unticked. So a Space that the page never showed keeps the rule.
   readonly #ticks = new SvelteMap<string, boolean>();
   readonly #added = new Set<string>(); // Those that are new, by their ids.
-  #wish = $state(""); // From which the rule was drafted,
-  #destinations = $state<readonly string[]>([]); // and where it moves files.
+  #named = $state.raw<readonly string[]>([]); // By the wish from which the rule was drafted.
 
   constructor(
     readonly editedRuleId: string | null,
@@ -38,13 +39,20 @@ export class SpaceChoice {
   isChosen(space: Space): boolean {
     return (
       this.#ticks.get(space.id) ??
-      (this.#isAssigned(space) || (this.folder ? space.folderPath === this.folder : this.#isNamed(space)))
+      (this.#isAssigned(space) ||
+        (this.folder ? space.folderPath === this.folder : this.#named.includes(space.folderPath)))
     );
   }
 
-  follow(wish: string, { actions }: GeneratedRule) {
-    this.#wish = wish;
-    this.#destinations = actions.map(({ params }) => JSON.stringify(params));
+  async follow(wish: string, { actions }: GeneratedRule) {
+    const paths = spaces.all.map(({ folderPath }) => folderPath);
+    const [home, hints] = await Promise.all([homeFolder(), foldersNamedIn(wish, paths.map(nameOf))]);
+    const isMeant = (path: string) =>
+      hints.some(
+        (hint) => absolutePath(hint, home) === path || plainName(path).endsWith(plainName(`/${hint}`)),
+      );
+    const destinations = actions.map(({ params }) => JSON.stringify(params));
+    this.#named = paths.filter((path) => isMeant(path) && isMoreThanGoal(nameOf(path), wish, destinations));
   }
 
   choose({ id }: Space, isChosen: boolean) {
@@ -109,20 +117,20 @@ export class SpaceChoice {
       await changeSpace(space.id, (stored) => withRules(stored, ruleIds, true));
   }
 
-  // More often than as the place where the files go.
-  #isNamed({ folderPath }: Space): boolean {
-    const plain = (text: string) =>
-      ` ${text
-        .normalize("NFC")
-        .toLowerCase()
-        .match(/[\p{L}\p{N}]+/gu)
-        ?.map((word) => word.replace(/s$/, ""))
-        .join("  ")} `;
-    const timesIn = (text: string) => plain(text).split(plain(nameOf(folderPath))).length;
-    return timesIn(this.#wish) > Math.max(1, ...this.#destinations.map(timesIn));
-  }
-
   #isAssigned({ ruleIds }: Space): boolean {
     return ruleIds.some((id) => id === this.editedRuleId);
   }
+}
+
+// Whether the wish has this name more often than as the place where the files go.
+function isMoreThanGoal(name: string, wish: string, destinations: readonly string[]): boolean {
+  const plain = (text: string) =>
+    ` ${text
+      .normalize("NFC")
+      .toLowerCase()
+      .match(/[\p{L}\p{N}]+/gu)
+      ?.map((word) => word.replace(/s$/, ""))
+      .join("  ")} `;
+  const timesIn = (text: string) => plain(text).split(plain(name)).length;
+  return timesIn(wish) > Math.max(1, ...destinations.map(timesIn));
 }
