@@ -28,7 +28,10 @@ async function measure(command, args, isRight) {
   try {
     await call("save_auth_tokens", { accessToken: "a", refreshToken: "r", email: kOwner });
     const user = { region: "US", clio_user_id: "1", email: "", connection_id: "1", owner: kOwner };
-    writeFileSync(`${home}/.quorva/clio_auth.json`, JSON.stringify({ ...clio.grant(), ...user, expires_at_secs: 2 ** 40 }));
+    writeFileSync(
+      `${home}/.quorva/clio_auth.json`,
+      JSON.stringify({ ...clio.grant(), ...user, expires_at_secs: 2 ** 40 }),
+    );
     const time = await timeOf(async () => {
       if (!isRight(await call(command, args))) throw new Error(`${command} has answered wrongly`);
     });
