@@ -534,14 +534,30 @@ bool is_new_content(UndoContext& context, const fs::path& file, uint64_t size) {
   if (!context.known_contents) {
     context.known_contents.emplace();
     for (int step = 0; step < lines.count(); ++step) {
-      if (lines.at(step).size) context.known_contents->emplace(*lines.at(step).size, lines.at(step).hash);
+      const FileLines::Step& each = lines.at(step);
+      if (each.size) context.known_contents->emplace(std::pair(*each.size, each.hash), each.item);
     }
   }
   const auto same_size = context.known_contents->lower_bound({static_cast<int64_t>(size), ""});
-  if (same_size == context.known_contents->end() || same_size->first != static_cast<int64_t>(size))
+  if (same_size == context.known_contents->end() || same_size->first.first != static_cast<int64_t>(size))
     return true;
   const Content& content = content_of(context, file);
-  return content && !context.known_contents->contains({same_size->first, content->hash});
+  return content && !context.known_contents->contains(std::pair(same_size->first.first, content->hash));
+}
+
+// Then it is that one, and not `file` after an edit: two may have changed places. Empty ones are all alike.
+bool holds_what_another_held(UndoContext& context, FileLines::Item file, const fs::path& place) {
+  const FileLines& lines = *context.lines;
+  const Content& content = content_of(context, place);
+  if (!content || content->size == 0 || is_new_content(context, place, content->size)) return false;
+  const auto [first, end] =
+      context.known_contents->equal_range({static_cast<int64_t>(content->size), content->hash});
+  const auto others = std::ranges::subrange(first, end) | std::views::values;
+  const auto is_elsewhere = [&](FileLines::Item other) {
+    return !is_content_of(lines.at(lines.last_step(other)),
+                          content_of(context, lines.now(other).value_or("")));
+  };
+  return std::ranges::count(others, file) == 0 && std::ranges::any_of(others, is_elsewhere);
 }
 
 // A person may have kept `equal` as a copy and gone on with the file itself, which an editor has saved anew
@@ -676,6 +692,7 @@ TraceOutcome find_moved_file(Database& db, UndoContext& context, int step) {
     if (last.hash.empty() || is_content_of(last, content_of(context, *place))) return found;
     const auto beside = identity ? std::nullopt : find_beside(context, last, *place);
     if (beside) return {Kind::kFound, *beside};
+    if (holds_what_another_held(context, item, *place)) continue;
     found.is_modified = true;
     if (!edited) edited = found;
   }

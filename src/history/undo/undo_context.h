@@ -95,8 +95,8 @@ struct UndoContext {
   // By its identity, what lies where the ledger has ever put a file, or taken one from.
   std::optional<std::unordered_map<std::string, std::string>> known_places;
 
-  // The sizes and fingerprints of all files that runs have moved.
-  std::optional<std::set<std::pair<int64_t, std::string>>> known_contents;
+  // By size and fingerprint, the files that runs have moved.
+  std::optional<std::multimap<std::pair<int64_t, std::string>, FileLines::Item>> known_contents;
 
   // By its content, the first row of each file that has no identity.
   std::optional<std::unordered_multimap<std::string, int>> first_rows;

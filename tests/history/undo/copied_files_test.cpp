@@ -87,6 +87,61 @@ TEST_F(CopiedFilesTest, EqualFilesComeHomeOneToOne) {
   }
 }
 
+// What lies in a file's place is that file, unless it is another one that was sorted.
+TEST_F(CopiedFilesTest, FilesThatHaveEachOthersNamesGoHomeByWhatTheyHold) {
+  const struct {
+    const char* what;
+    std::function<void()> person;
+    std::vector<std::string> then;  // What each folder holds, whatever it is called.
+  } cases[] = {
+      {"two of one folder",
+       [&] {
+         move_by_hand("x/a", "t");
+         move_by_hand("x/b", "x/a");
+         move_by_hand("t", "x/b");
+       },
+       {"A: a", "B: b", "C: c"}},
+      {"of two folders",
+       [&] {
+         move_by_hand("x/a", "t");
+         move_by_hand("y/c", "x/a");
+         move_by_hand("t", "y/c");
+       },
+       {"A: a", "B: b", "C: c"}},
+      {"a newer version has the name of the old one",
+       [&] {
+         move_by_hand("x/a", "x/old");
+         move_by_hand("x/b", "x/a");
+       },
+       {"A: a", "B: b", "C: c"}},
+      {"or of a deleted one", [&] { move_by_hand("x/b", "x/a"); }, {"B: b", "C: c"}},
+      {"one was edited, and the old one is kept beside it",
+       [&] {
+         move_by_hand("x/a", "x/a~");
+         put("x/a", "new");
+       },
+       {"A: new", "B: b", "C: c", "x: a"}},
+  };
+  for (const auto& [what, person, then] : cases) {
+    for (const bool is_copied : {false, true}) {
+      SCOPED_TRACE(fmt::format("{}, {}", what, is_copied ? "copied" : "as it was"));
+      fs::remove_all(folder);
+      for (const char* file : {"A/a", "B/b", "C/c"}) put(file, fs::path(file).filename().native());
+      const std::string session = sort({{"A/a", "x/a"}, {"B/b", "x/b"}, {"C/c", "y/c"}});
+      person();
+      if (is_copied) {
+        copy_by_hand("../folder", "../new");
+        fs::rename(sandbox_ / "new", folder);
+      }
+      undo(session);
+      std::vector<std::string> now;
+      for (const std::string& each : files())
+        now.push_back(each.substr(0, 1) + ": " + read(each.substr(0, each.find(':'))));
+      EXPECT_THAT(now, ElementsAreArray(then));
+    }
+  }
+}
+
 // Plans move whole folders.
 TEST_F(CopiedFilesTest, AMovedFolderIsKnownByWhatItHolds) {
   const auto replace = [&](const fs::path& each) {
