@@ -302,8 +302,18 @@ std::optional<fs::path> Undoing::search(Item file) {
     const Own& own = own_.at(file);
     found = find_moved_file(db_, context_, own.steps.front());
     if (is_found()) context_.given.emplace(found.path, file);
+    if (found.kind == Kind::kAlreadyHome) know_from_now_on(file, found.path);
   }
   return is_found() ? std::optional(found.path) : std::nullopt;
+}
+
+// What moves gets a row with its identity. A copy that is home already gets none, but may go on later.
+void Undoing::know_from_now_on(Item file, const fs::path& place) {
+  const FileLines& lines = *context_.lines;
+  const auto identity = lines.identity(file) ? identity_of(place) : std::nullopt;
+  if (!identity || *identity == *lines.identity(file)) return;
+  for (const int step : lines.steps_of(file))
+    context_.found_folders.of_rows.insert_or_assign(lines.at(step).id, *identity);
 }
 
 std::optional<Sentence> Undoing::obstacle(const Finding& finding, Item item, const fs::path& to) {

@@ -57,6 +57,7 @@ class Undoing {
   void look_anew();
   Finding find();
   std::optional<std::filesystem::path> search(Item file);
+  void know_from_now_on(Item file, const std::filesystem::path& place);
   std::optional<Sentence> obstacle(const Finding& finding, Item item, const std::filesystem::path& to);
   bool is_away(const std::filesystem::path& folder);
   struct Folder {

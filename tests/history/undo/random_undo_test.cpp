@@ -2156,6 +2156,15 @@ revert A/b to A/C/b
 run 6 merges A/C into D/B
   A/C/b -> D/B/b
 undo run 1)",
+    // A copy that was home already, in a folder with the place of its own, goes on to that one.
+    R"({ "A/c: A/c", "B/b: B/b" }
+run 1 merges A into B
+  A/c -> B/c
+run 2 moves a folder
+  B -> A
+writes . anew
+undo run 1
+undo run 2)",
 };
 
 TEST_F(RandomUndoTest, WhatOnceWentWrong) {
