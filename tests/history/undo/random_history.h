@@ -381,7 +381,8 @@ class RandomHistoryBase : public UndoTestBase {
       const std::string now = entry.actual_location.value_or(entry.recorded_target);
       const bool stays =
           entry.status == PreflightStatus::kMissing || entry.status == PreflightStatus::kConflict;
-      if (!fs::is_regular_file(now)) continue;
+      const bool is_another = entry.why_it_stays.code == kOtherInPlace.code;
+      if (!fs::is_regular_file(now) || is_another) continue;
       std::string& place = promised[read(short_path(now))];
       place = stays ? now : entry.undo_destination;
       for (const Sentence& warning : check.warnings) {

@@ -98,7 +98,8 @@ class RandomToldTest : public RandomHistoryBase {
         const std::string what = run + ": " + was.operation.source_path + " -> " + was.operation.target_path;
         EXPECT_EQ(was.operation.undone, is.operation.undone) << what;
         const auto is_gone = [](const auto& each) { return each.why_it_stays.code == kEmptyFolderGone.code; };
-        if (is_gone(was) && !is_gone(is)) {  // It was made again for what came home.
+        const bool was_missing = GoneFiles::tells_that(was.why_it_stays) && is.why_it_stays.empty();
+        if (was_missing || (is_gone(was) && !is_gone(is))) {  // It was made again for what came home.
           EXPECT_TRUE(fs::is_directory(is.current_path)) << what;
         } else if (was.why_it_stays.code == kStaysBesideOther.code && is.why_it_stays.empty()) {
           EXPECT_FALSE(fs::exists(fact(was.why_it_stays, "place"))) << what;  // It has gone home, too.
