@@ -219,7 +219,6 @@ void FileLines::add(Step step) {
     const bool is_there = identity && !things_[item].removed && !gone_.contains(*identity);
     if (!made || (!is_sure && is_there)) continue;
     see_folder(item, made.mapped());
-    if (is_sure) last_seen_.find(made.mapped())->second.made_by = number;
   }
   session.last_row_at = step.created_at;
 
@@ -412,7 +411,7 @@ void FileLines::see_folder(Item folder, std::string_view identity) {
   const bool has_stayed = !is_first && seen->second.place == things_[folder].place;
   if (has_stayed) renamed_.erase(renamed);  // It has gone along with a folder that was unknown before.
   if (!is_known && path(seen->second.place) != now) renamed_.try_emplace(renamed);
-  seen->second = {count(), folder, things_[folder].place, seen->second.made_by};
+  seen->second = {count(), folder, things_[folder].place};
 }
 
 void FileLines::find_renamed_folders(Database& db, const FoundFolders& found) {
@@ -439,17 +438,16 @@ void FileLines::find_renamed_folders(Database& db, const FoundFolders& found) {
       folders_by_identity_.erase(identity);
     }
     const bool was_moved = has_standing_steps(seen.folder);
-    const bool was_removed = std::ranges::any_of(things_[seen.folder].fates, [&](const Fate& fate) {
-      return fate.removed ? fate.step >= seen.step : !stands(fate.session);  // It went with its run.
-    });
-    const bool is_of_run = seen.made_by != kNone && things_[seen.folder].steps.empty();
+    const std::vector<Fate>& fates = things_[seen.folder].fates;
+    const bool was_removed =  // Or it went with its run.
+        !fates.empty() &&
+        (fates.back().removed ? fates.back().step >= seen.step : !stands(fates.back().session));
     if (is_away || gone_.contains(identity)) continue;
     std::string root;  // One that no run has moved is looked for where runs have worked.
     for (const Item outer : folders_above(was_moved ? kRoot : seen.place.folder)) {
       if (things_[outer].identity) root = path(outer);
     }
-    const std::string since = steps_.empty() ? "" : steps_[std::clamp(seen.step, 0, count() - 1)].created_at;
-    lost_folders_[identity] = {place, root, since, was_removed, is_of_run};
+    lost_folders_[identity] = {place, root, was_removed};
   }
   for (auto& [renamed, since] : renamed_) {
     const auto seen = last_seen_.find(renamed.identity);

@@ -145,11 +145,9 @@ class FileLines {
   const std::string& folder_then(std::string_view id) const { return session(id).folder; }
   // Folders that are somewhere else, if they are anywhere, by their identities.
   struct LostFolder {
-    std::string place = {};      // Where it should be.
-    std::string root = {};       // In which it is looked for. Without one it is everywhere.
-    std::string last_seen = {};  // When a run has met or moved it.
-    bool may_be_gone = false;    // A run was to remove it if it was empty.
-    bool is_of_run = false;      // That had made it, and none has moved it.
+    std::string place = {};    // Where it should be.
+    std::string root = {};     // In which it is looked for. Without one it is everywhere.
+    bool may_be_gone = false;  // A run was to remove it if it was empty.
   };
   const std::map<std::string, LostFolder>& lost_folders() const { return lost_folders_; }
   // The identities of files from whose places runs took others. An editor may have saved them anew. Or they
@@ -277,7 +275,6 @@ class FileLines {
     int step = 0;  // By which a run had met or moved it.
     Item folder = 0;
     Place place = {};
-    int made_by = kNone;  // The first step into it, if a run had made it.
   };
   struct Renamed {  // By a person, since it was seen last.
     std::string path;

@@ -2,8 +2,6 @@
 
 #include <fmt/format.h>
 
-#include <algorithm>
-
 #include "base/number_text.h"
 #include "base/text.h"
 #include "files/read/walk.h"
@@ -26,13 +24,6 @@ FolderSample sample_folder(const fs::path& folder) {
   return sample;
 }
 
-FolderSample sample_beside(const fs::path& around) {
-  FolderSample sample;
-  for (const auto& [name, content] : sample_folder(around))
-    sample.emplace(std::string(kBeside) + name, content);
-  return sample;
-}
-
 std::optional<std::string> text_of(const FolderSample& sample) {
   if (sample.empty()) return std::nullopt;
   std::string text;
@@ -50,12 +41,6 @@ FolderSample folder_sample_of(std::string_view text) {
     if (bytes) sample[std::string(line.substr(name))] = {*bytes, std::string(line.substr(0, size - 1))};
   }
   return sample;
-}
-
-bool holds_most_of(const fs::path& folder, const FolderSample& sample) {
-  const auto equal = std::ranges::count_if(
-      sample, [&](const auto& file) { return file_content_fingerprint(folder / file.first) == file.second; });
-  return static_cast<size_t>(equal) * 2 > sample.size();
 }
 
 }  // namespace quorva

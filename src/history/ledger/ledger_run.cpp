@@ -208,7 +208,6 @@ void LedgerRun::move_all(const std::vector<LedgerMove>& moves, const Run& run, c
   for (size_t next = 0; may_go_on(next);) {
     Group group = plan_group(moves, next, run);
     if (group.rows.empty() || !may_go_on(next)) return;
-    note_what_lies_beside(group.rows.back());
     std::unique_lock in_order(rows_in_order, kLongestWaitForFolder);
     write_ahead(group);
     const bool moves_folder = group.rows.back().is_folder && !group.rows.back().result;
@@ -262,15 +261,6 @@ void LedgerRun::take_fingerprints(Group& group, const Run& run) {
   const size_t count = group.rows.size();
   if (count >= kManyFiles) return share_work("fingerprints", count, take_fingerprint, kThreads);
   for (size_t i = 0; i < count; ++i) take_fingerprint(i);
-}
-
-// Of an empty folder nothing else tells. Thousands may go into one.
-void LedgerRun::note_what_lies_beside(Row& row) {
-  if (!row.is_folder || row.result || row.operation.file_hash) return;
-  const fs::path around = row.target.parent_path();
-  const auto [known, is_new] = beside_.try_emplace(around);
-  if (is_new) known->second = text_of(sample_beside(around));
-  row.operation.file_hash = known->second;
 }
 
 std::optional<fs::path> LedgerRun::free_name(const LedgerMove& move, const Group& group, int* last_number) {

@@ -172,7 +172,6 @@ class LedgerRun {
   static std::optional<std::filesystem::path> free_name(const LedgerMove& move, const Group& group,
                                                         int* last_number = nullptr);
   static void take_fingerprints(Group& group, const Run& run);
-  void note_what_lies_beside(Row& row);
   void refuse_drives_away(Group& group);
   void write_ahead(Group& group);
   std::optional<LedgerMoveResult> carry_out(Row& row, const Group& group, const Run& run);
@@ -202,7 +201,6 @@ class LedgerRun {
   std::vector<MovedItem> moved_;
   std::unordered_set<std::string> waiting_rows_;  // Their files move next.
   std::vector<std::string> stale_rows_;  // Their files did not move. They go before anything else moves.
-  std::unordered_map<std::string, std::optional<std::string>> beside_;  // Samples, by the folders around.
   std::unordered_set<std::string> recorded_folders_;
   std::unordered_set<std::string> met_folders_;
   RenamedFolders known_folders_;                          // Noted with the next rows.

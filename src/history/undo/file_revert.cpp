@@ -19,7 +19,6 @@
 #include "history/ledger/identity.h"
 #include "history/ledger/ledger_run.h"
 #include "history/ledger/linked_folder.h"
-#include "history/undo/copied_folders.h"
 #include "history/undo/moved_file_trace.h"
 #include "history/way_back/after_undo.h"
 #include "history/way_back/folder_rights.h"
@@ -158,7 +157,7 @@ FileLines read_lines(Database& db, const std::string& file, const std::string& p
   };
   has_found_any |= find_lost_folders(db, context, is_around);
   if (!has_found_any) return std::move(*context.lines);
-  if (!is_check) keep_copies(db, context.found_folders);
+  if (!is_check) keep_identities(db, context.found_folders);
   return FileLines::read(db, context.found_folders);
 }
 

@@ -13,12 +13,13 @@
 #include "base/log.h"
 #include "base/paths.h"
 #include "base/text.h"
+#include "db/ledger/whole_ledger.h"
 #include "files/move/move.h"
 #include "files/paths/drives.h"
 #include "files/read/fingerprint.h"
 #include "history/ledger/folder_sample.h"
 #include "history/ledger/identity.h"
-#include "history/undo/copied_folders.h"
+#include "history/ledger/linked_folder.h"
 #include "history/undo/gone_files.h"
 #include "history/undo/saved_files.h"
 #include "history/way_back/after_undo.h"
@@ -348,7 +349,6 @@ bool find_lost_folders(Database& db, UndoContext& context,
                        const std::function<bool(const std::string& folder)>& is_needed) {
   if (!context.looks_far) return false;
   const std::map<std::string, FileLines::LostFolder> lost = context.lines->lost_folders();
-  std::map<std::string, FileLines::LostFolder> gone;
   std::set<std::string_view> needed;
   std::vector<fs::path> roots;
   bool is_told = false;  // To the person, unless a run may have removed it.
@@ -357,7 +357,6 @@ bool find_lost_folders(Database& db, UndoContext& context,
         is_drive_away(db, folder.place))
       continue;
     needed.insert(identity);
-    if (!folder.may_be_gone) gone.emplace(identity, folder);  // An undo may have made it anew.
     if (!folder.root.empty()) {
       roots.push_back(folder.root);
       continue;
@@ -381,9 +380,19 @@ bool find_lost_folders(Database& db, UndoContext& context,
     if (!found && needed.contains(identity)) context.gone_folders.insert(identity);
     if (!found) continue;
     context.found_folders.places[identity] = *found;
-    gone.erase(identity);
   }
-  return find_copies(db, context, gone) || are_found;
+  return are_found;
+}
+
+void keep_identities(Database& db, FoundFolders& found) {
+  if (found.copies.empty() && found.of_rows.empty()) return;
+  const Connection open(db);
+  open.transaction([&] {
+    for (const auto& [folder, copy] : found.copies) follow_copy_in_ledger(open, folder, copy);
+    for (const auto& [row, identity] : found.of_rows) set_identity(open, row, identity);
+  });
+  found.copies.clear();
+  found.of_rows.clear();
 }
 
 namespace {
@@ -692,7 +701,7 @@ TraceOutcome find_moved_file(Database& db, UndoContext& context, int step) {
     if (last.hash.empty() || is_content_of(last, content_of(context, *place))) return found;
     const auto beside = identity ? std::nullopt : find_beside(context, last, *place);
     if (beside) return {Kind::kFound, *beside};
-    if (holds_what_another_held(context, item, *place)) continue;
+    if (holds_what_another_held(context, item, *place) || wrong_link_around(*place, lines)) continue;
     found.is_modified = true;
     if (!edited) edited = found;
   }

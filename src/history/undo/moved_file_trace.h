@@ -37,6 +37,10 @@ std::unordered_set<std::string> folders_of_runs(const FileLines& lines, const st
 [[nodiscard]] bool find_lost_folders(Database& db, UndoContext& context,
                                      const std::function<bool(const std::string& folder)>& is_needed);
 
+// From now on the ledger knows the files and folders that have taken the place of others, as copies do.
+// Before anything moves. A check doesn't do that, as the person may still get back what they have deleted.
+void keep_identities(Database& db, FoundFolders& found);
+
 // The file that this row of the ledger had moved, and no other of that name. Folders are all alike.
 bool is_recorded(const FileLines::Step& step, const std::filesystem::path& path);
 // Some of the files that lay in the folder when it was moved last. Those that runs have taken out count, too.

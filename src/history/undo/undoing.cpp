@@ -29,7 +29,6 @@
 #include "history/ledger/failures.h"
 #include "history/ledger/identity.h"
 #include "history/ledger/kept_names.h"
-#include "history/undo/copied_folders.h"
 #include "history/undo/gone_files.h"
 #include "history/undo/moved_file_trace.h"
 #include "history/undo/undo_session.h"
@@ -144,10 +143,13 @@ std::optional<Undoing::Thought> Undoing::try_to_think() {
 // Then the ledger is read anew.
 bool Undoing::knows_more_folders(const Finding& finding) {
   FoundFolders& found = context_.found_folders;
-  const size_t known = found.places.size();
-  if (unclear_.empty()) found.places.insert(finding.found_folders().begin(), finding.found_folders().end());
+  const size_t known = found.places.size() + found.copies.size();
+  if (unclear_.empty()) {
+    found.places.insert(finding.found_folders().begin(), finding.found_folders().end());
+    found.copies.insert(finding.copies().begin(), finding.copies().end());
+  }
   const bool knows_more_files = std::exchange(context_.knows_more_files, false);
-  if (found.places.size() == known && !knows_more_files) return false;
+  if (found.places.size() + found.copies.size() == known && !knows_more_files) return false;
   read_anew();
   return true;
 }
@@ -595,7 +597,7 @@ WayBack Undoing::missing(WayBack way, const Own& own) {
 
 // False when the rest must be decided anew.
 bool Undoing::make_changes(const Finding& finding, const Plan& plan, LedgerRun& ledger) {
-  keep_copies(db_, context_.found_folders);
+  keep_identities(db_, context_.found_folders);
   for (const auto& [item, own] : own_) {
     if (ways_.at(newest(own).id).end == End::kDeleted) settle(finding, item);
   }

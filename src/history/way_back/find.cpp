@@ -131,7 +131,7 @@ bool Finding::find_file(Item file) {
     auto place = path ? place_at(*path) : std::nullopt;
     if (path && !place) place = place_at(resolve_links(path->parent_path()) / path->filename());
     const auto there = place ? at(*place) : std::nullopt;
-    if (there && there != file) recognise(*path, file);
+    if (there && there != file) recognise(this->path(*place), file);
     if (there != file) return false;
   }
   find_folders_around(file);
@@ -569,7 +569,7 @@ bool Finding::is_seen_in_other_letters(const Place& place, const FileFacts& fact
 
 // Nothing when the ledger doesn't know it.
 std::optional<Item> Finding::known_at(const Place& place, const fs::path& path, bool is_folder,
-                                      const FileDetails& details) const {
+                                      const FileDetails& details) {
   if (const auto found = recognised_.find(path); found != recognised_.end()) return found->second;
   const std::string identity = identity_of(path, details).value_or("");
   if (const auto same = is_folder ? lines_.folder_with(identity) : lines_.file_with(identity)) return same;
@@ -587,6 +587,8 @@ std::optional<Item> Finding::known_at(const Place& place, const fs::path& path, 
         !lines_.now(item) || was_of_undone_runs(item) || (!was_touched(item) && found && was_touched(*found));
     if (may_be_it(item) && (!found || !is_hidden)) found = item;
   }
+  const std::string* last = found && is_folder ? lines_.last_identity(*found) : nullptr;
+  if (last && !identity.empty() && *last != identity) copies_.emplace(*last, identity);
   return found;
 }
 

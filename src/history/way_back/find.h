@@ -61,6 +61,8 @@ class Finding {
   const Things& things() const { return things_; }
   // By their identities: of those that the lines take for lost. Once they know better, all looks different.
   const std::map<std::string, std::string>& found_folders() const { return found_folders_; }
+  // The identities of those that have the place of others, by those of these: see FoundFolders.
+  const std::map<std::string, std::string>& copies() const { return copies_; }
   const AfterUndo& after() const { return after_; }
   const std::string* last_identity(Item folder) const {  // Null if it isn't known.
     return lines_.last_identity(folder);
@@ -107,7 +109,7 @@ class Finding {
   std::optional<Item> at(const Place& place);
   Place place_by_ledger(Item item) const;
   std::optional<Item> known_at(const Place& place, const std::filesystem::path& path, bool is_folder,
-                               const FileDetails& details) const;
+                               const FileDetails& details);
   bool may_be_copy_of(Item folder, const std::string& identity, const std::filesystem::path& path) const;
   void recognise_lost(const std::filesystem::path& path, const FileDetails& details);
   bool is_known(Item folder) const;   // By its identity.
@@ -124,6 +126,7 @@ class Finding {
   std::unordered_map<Place, std::vector<Item>, HashPlace> known_;  // By the ledger, what may lie there.
   std::unordered_map<std::string, Item> recognised_;               // Elsewhere, by their paths.
   std::map<std::string, std::string> found_folders_;
+  std::map<std::string, std::string> copies_;
   bool has_recognised_ = false;                                     // Something, since this look began.
   std::unordered_map<Place, std::optional<Item>, HashPlace> seen_;  // By the disk, what lies there.
   std::unordered_map<uint64_t, Item> by_number_;                    // The same, by the file's number.

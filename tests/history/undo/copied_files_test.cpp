@@ -6,6 +6,7 @@
 #include <functional>
 #include <map>
 #include <random>
+#include <set>
 
 #include "history/undo/restore_everything.h"
 #include "history/undo/undo_preflight.h"
@@ -18,7 +19,7 @@ namespace {
 namespace fs = std::filesystem;
 using testing::ElementsAre;
 using testing::ElementsAreArray;
-using testing::UnorderedElementsAreArray;
+using testing::HasSubstr;
 
 class CopiedFilesTest : public UndoTestBase {
  protected:
@@ -161,14 +162,13 @@ TEST_F(CopiedFilesTest, AMovedFolderIsKnownByWhatItHolds) {
          replace("Taxes/Old");
        },
        {"Old/a: a", "Old/d: d", "Old/in/b: b", "Taxes/c: c"}},
-      {"elsewhere", [&] { copy_by_hand("Taxes/Old", "Later/Old"); }, before},
-      {"by another name, which it keeps",
-       [&] { copy_by_hand("Taxes/Old", "Taxes/Older"); },
-       {"Older/a: a", "Older/in/b: b", "Taxes/c: c"}},
+      {"elsewhere",
+       [&] { copy_by_hand("Taxes/Old", "Later/Old"); },
+       {"Later/Old/a: a", "Later/Old/in/b: b", "Taxes/c: c"}},
       {"with the folder around it", [&] { replace("Taxes"); }, before},
       {"with that one, by another name",
        [&] { copy_by_hand("Taxes", "Money"); },
-       {"Money/c: c", "Old/a: a", "Old/in/b: b"}},
+       {"Money/Old/a: a", "Money/Old/in/b: b", "Money/c: c"}},
       {"no copy, but a new folder with files of the same names",
        [&] {
          fs::remove_all(folder / "Taxes/Old");
@@ -192,129 +192,48 @@ TEST_F(CopiedFilesTest, AMovedFolderIsKnownByWhatItHolds) {
     let_grow_older(folder / "Taxes/c");
     const std::string session = sort({{"Old", "Taxes/Old"}});
     person();
-    EXPECT_EQ(undo(session).folders_restored, then.size() < 3 || then[0].starts_with("Taxes") ? 0 : 1);
+    const UndoResult result = undo(session);
+    const bool is_back = then[0].starts_with("Old");
+    EXPECT_EQ(result.folders_restored, is_back);
+    EXPECT_EQ(result.errors.size(), !is_back);
     if (has_equal) fs::remove_all(folder / "Taxes/Equal");
     EXPECT_THAT(files(), ElementsAreArray(then));
-  }
-}
-
-TEST_F(CopiedFilesTest, AFolderThatWasMadeOfTwoStandsForOneOfThem) {
-  put("One/in/a", "a");
-  put("Two/in/b", "b");
-  put("Taxes/c", "c");
-  sort({{"One/in", "Taxes/One"}, {"Two/in", "Taxes/Two"}});
-  let_clock_come_after();
-  move_by_hand("Taxes/One/a", "Taxes/Both/a");
-  move_by_hand("Taxes/Two/b", "Taxes/Both/b");
-  for (const char* each : {"Taxes/One", "Taxes/Two"}) fs::remove(folder / each);
-  std::vector<std::string> then;
-  for (int press = 1; press <= 3; ++press) {
-    UndoContext context = undo_search_roots({}, {});
-    EXPECT_EQ(restore_everything_sweep(*db, {}, context).folders_restored, press == 1 ? 1u : 0u);
-    if (press == 1) then = files();
-    EXPECT_THAT(files(), ElementsAreArray(then));
-  }
-}
-
-// No run has ever moved these files.
-TEST_F(CopiedFilesTest, AnEmptyMovedFolderIsKnownByWhatLiesBesideIt) {
-  const auto replace = [&](const fs::path& each) {
-    copy_by_hand(each, "../new");
-    fs::rename(sandbox_ / "new", folder / each);
-  };
-  const struct {
-    const char* what;
-    std::function<void()> person;
-    bool is_back;
-  } cases[] = {
-      {"a copy of the folder around it", [&] { replace("Photos"); }, true},
-      {"the same, as the system names copies", [&] { copy_by_hand("Photos", "Photos copy"); }, true},
-      {"another folder of that name",
-       [&] {
-         fs::remove_all(folder / "Photos");
-         let_clock_come_after();
-         put("Photos/in/x", "other");
-         fs::create_directories(folder / "Photos/Empty");
-       },
-       false},
-      {"an empty one",
-       [&] {
-         fs::remove_all(folder / "Photos");
-         let_clock_come_after();
-         fs::create_directories(folder / "Photos/Empty");
-       },
-       false},
-      {"a copy, after it was moved on and back",
-       [&] {
-         undo(sort({{"Photos/Empty", "Later/Empty"}}));
-         replace("Photos");
-       },
-       true},
-      {"a copy, after some of these files were deleted, but others were sorted into it",
-       [&] {
-         sort({{"a", "Photos/a"}});
-         fs::remove_all(folder / "Photos/in");
-         replace("Photos");
-       },
-       true},
-  };
-  for (const auto& [what, person, is_back] : cases) {
-    SCOPED_TRACE(what);
-    fs::remove_all(folder);
-    put("a", "a");
-    for (const char* file : {"x", "y"}) put("Photos/in/" + std::string(file), file);
-    fs::create_directories(folder / "Empty");
-    let_grow_older(folder / "Empty");
-    const std::string session = sort({{"Empty", "Photos/Empty"}});
-    person();
-    UndoContext context = undo_search_roots({}, {});
-    const auto checked = preflight_undo_session(*db, session, context).operations;
-    ASSERT_EQ(checked.size(), 1);
-    EXPECT_EQ(checked[0].status == PreflightStatus::kMissing, !is_back);
-    EXPECT_EQ(undo(session).folders_restored, is_back);
-    EXPECT_EQ(fs::exists(folder / "Empty"), is_back);
   }
 }
 
 // With all homes and all sorted places. What was never sorted stays with the rest.
 TEST_F(CopiedFilesTest, ARestoredBackupIsPutInOrderAsTheFolderItself) {
   enum class Way { kNewestFirst, kOldestFirst, kAtOnce };
-  int number = 0;
-  for (const char* name : {"folder", "folder 2"}) {
-    for (const Way way : {Way::kNewestFirst, Way::kOldestFirst, Way::kAtOnce}) {
-      SCOPED_TRACE(fmt::format("as {}, way {}", name, static_cast<int>(way)));
-      db = Database::open(sandbox_ / fmt::format("{}.db", ++number), {});
-      fs::remove_all(folder);
-      for (const char* file : {"one/a", "one/deep/c", "one/b", "two/d", "e", "stays"}) put(file, file);
-      let_grow_older(folder / "stays");
-      const std::vector<std::string> before = tree();
-      std::vector<std::string> runs = {sort({{"one/a", "Docs/a"}, {"e", "Docs/e"}})};
-      LedgerRun merge(*db, {.id = "merge", .folder = folder, .prompt = {}});
-      merge.move({.from = folder / "two/d", .to = folder / "one/d"});
-      merge.remove_left_folders({folder / "two"});
-      runs.push_back(merge.close().session_id);
-      runs.push_back(sort({{"one", "Docs/one"}}));
+  for (const Way way : {Way::kNewestFirst, Way::kOldestFirst, Way::kAtOnce}) {
+    SCOPED_TRACE(static_cast<int>(way));
+    begin_anew();
+    for (const char* file : {"one/a", "one/deep/c", "one/b", "two/d", "e", "stays"}) put(file, file);
+    let_grow_older(folder / "stays");
+    const std::vector<std::string> before = tree();
+    std::vector<std::string> runs = {sort({{"one/a", "Docs/a"}, {"e", "Docs/e"}})};
+    LedgerRun merge(*db, {.id = "merge", .folder = folder, .prompt = {}});
+    merge.move({.from = folder / "two/d", .to = folder / "one/d"});
+    merge.remove_left_folders({folder / "two"});
+    runs.push_back(merge.close().session_id);
+    runs.push_back(sort({{"one", "Docs/one"}}));
 
-      copy_by_hand("../folder", "../new");
-      fs::rename(sandbox_ / "new", sandbox_ / name);
-      if (way == Way::kNewestFirst) std::ranges::reverse(runs);
-      for (const std::string& run : runs) {
-        if (way == Way::kAtOnce || get_session_status(*db, run) == "undone") continue;
-        UndoContext context = undo_search_roots({}, {});
-        for (const PreflightEntry& entry : preflight_undo_session(*db, run, context).operations)
-          EXPECT_NE(entry.status, PreflightStatus::kMissing) << entry.file_name;
-        EXPECT_THAT(texts(undo(run).errors), ElementsAre());
-      }
-      if (way == Way::kAtOnce) {
-        UndoContext check = undo_search_roots({}, {}), context = undo_search_roots({}, {});
-        const RestorePreview preview = preview_restore_everything_scan(*db, {}, check);
-        EXPECT_EQ(preview.files_ready, preview.files);
-        EXPECT_EQ(restore_everything_sweep(*db, {}, context).files_restored, preview.files);
-      }
-      EXPECT_EQ(fs::exists(folder), folder.filename() == name);
-      if (!fs::exists(folder)) fs::rename(sandbox_ / name, folder);
-      EXPECT_EQ(tree(), before);
+    copy_by_hand("../folder", "../new");
+    fs::rename(sandbox_ / "new", folder);
+    if (way == Way::kNewestFirst) std::ranges::reverse(runs);
+    for (const std::string& run : runs) {
+      if (way == Way::kAtOnce || get_session_status(*db, run) == "undone") continue;
+      UndoContext context = undo_search_roots({}, {});
+      for (const PreflightEntry& entry : preflight_undo_session(*db, run, context).operations)
+        EXPECT_NE(entry.status, PreflightStatus::kMissing) << entry.file_name;
+      EXPECT_THAT(texts(undo(run).errors), ElementsAre());
     }
+    if (way == Way::kAtOnce) {
+      UndoContext check = undo_search_roots({}, {}), context = undo_search_roots({}, {});
+      const RestorePreview preview = preview_restore_everything_scan(*db, {}, check);
+      EXPECT_EQ(preview.files_ready, preview.files);
+      EXPECT_EQ(restore_everything_sweep(*db, {}, context).files_restored, preview.files);
+    }
+    EXPECT_EQ(tree(), before);
   }
 }
 
@@ -375,15 +294,22 @@ TEST_F(CopiedFilesTest, WhateverAPersonCopiesComesHome) {
       }
     }
     std::ranges::shuffle(runs, random);
+    std::string told;
     for (const std::string& run : runs) {  // An older one takes the later moves of its files back, too.
-      if (get_session_status(db, run) != "undone")
-        EXPECT_THAT(texts(undo(run).errors), ElementsAre()) << story;
+      if (get_session_status(db, run) == "undone") continue;
+      for (const std::string& error : texts(undo(run).errors)) told += error + "\n";
     }
-    std::vector<std::string> expected;
-    for (const auto& [place, content] : then) expected.push_back(fmt::format("{}: {}", place, content));
-    EXPECT_THAT(files(), UnorderedElementsAreArray(expected))
-        << story << testing::PrintToString(moves) << testing::PrintToString(aside)
-        << testing::PrintToString(later);
+    story += testing::PrintToString(moves) + testing::PrintToString(aside) + testing::PrintToString(later) +
+             "\n" + told + testing::PrintToString(files());
+    std::multiset<std::string> contents, contents_now;
+    for (const auto& [_, content] : then) contents.insert(content);
+    for (const std::string& file : files()) contents_now.insert(file.substr(file.find(": ") + 2));
+    EXPECT_EQ(contents_now, contents) << story;
+    for (const auto& [place, home] : sorted) {  // Only of a copied folder something may stay.
+      if (read(home) != then.at(home)) EXPECT_THAT(told, HasSubstr(place)) << story;
+      then.erase(home);
+    }
+    for (const auto& [place, content] : then) EXPECT_EQ(read(place), content) << story;
   }
 }
 

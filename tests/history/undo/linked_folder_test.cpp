@@ -125,6 +125,17 @@ TEST_F(LinkedFolderTest, SortedFilesAreFoundBehindALinkToTheirCopies) {
   }
 }
 
+// They have deleted it, and the link leads to another folder.
+TEST_F(LinkedFolderTest, WhatLiesBehindALinkToAnotherFolderIsNoSortedFile) {
+  start();
+  const std::string session = sort_all();
+  fs::remove_all(folder / "Texts");
+  put("Letters/plan", "another");
+  fs::create_symlink(folder / "Letters", folder / "Texts");
+  EXPECT_EQ(undo(session).files_restored, 0);
+  EXPECT_EQ(read("Letters/plan"), "another");
+}
+
 // Such as a folder that was copied to another disk.
 TEST_F(LinkedFolderTest, WhatWasSortedThroughALinkGoesBackThroughIt) {
   for (const bool was_sorted_before : {false, true}) {

@@ -2165,6 +2165,14 @@ run 2 moves a folder
 writes . anew
 undo run 1
 undo run 2)",
+    // A run has made a folder again that had gone with an undone one, and all was copied since.
+    R"({ "A/a: A/a", "B/b: B/b", "b: b" }
+run 1
+  b -> D/b
+undo run 1
+run 2 moves a folder
+  A -> D/A
+writes . anew)",
 };
 
 TEST_F(RandomUndoTest, WhatOnceWentWrong) {
