@@ -2173,6 +2173,15 @@ undo run 1
 run 2 moves a folder
   A -> D/A
 writes . anew)",
+    // A file stays where nobody looks for it, as its run had worked in another folder. Activity names it.
+    R"({ "B/C/e: B/C/e", "D/C/b: D/C/b" }
+run 1
+ in D/C
+  B/C/e -> D/new 3
+by hand: D -> by hand
+makes D
+puts B/C/e
+undo run 1)",
 };
 
 TEST_F(RandomUndoTest, WhatOnceWentWrong) {
