@@ -279,7 +279,10 @@ class RandomToldTest : public RandomHistoryBase {
         if (each.operation.undone || has_gone(each)) continue;
         stay.insert(each.operation.identity.value_or(""));
         expect_true(each, places_now);
-        EXPECT_FALSE(each.why_it_stays.empty()) << run << ": " << each.operation.target_path;
+        const bool was_made_again =  // For what came home, after the person had deleted it.
+            place(places_now, each).empty() && fs::is_directory(each.operation.source_path);
+        EXPECT_TRUE(was_made_again || !each.why_it_stays.empty())
+            << run << ": " << each.operation.target_path;
       }
     }
     EXPECT_EQ(std::ssize(stay), static_cast<int64_t>(result->files_skipped + result->files_failed));
