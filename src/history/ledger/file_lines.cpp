@@ -719,12 +719,6 @@ void FileLines::follow_marks() {
       if (step.before != kNone && target_place(step.before) != home_place(each)) step.before = kNone;
     }
   }
-  NewNames new_names;  // Of folders.
-  for (const Thing& thing : things_) {
-    if (!thing.is_folder || thing.steps.empty()) continue;
-    const std::string_view given = name_in(steps_[thing.steps.back()].to);
-    if (given != thing.place.name) new_names.emplace(given, thing.place.name);
-  }
   for (Item item = 0; item < things_.size(); ++item) {
     Thing& thing = things_[item];
     int top = thing.top;
@@ -755,8 +749,7 @@ void FileLines::follow_marks() {
     const Place last_seen = thing.place;
     const std::string_view given = thing.steps.empty() ? "" : name_in(steps_[thing.steps.back()].to);
     const bool has_new_name =  // By a person.
-        place && thing.is_folder && thing.place.name != given && !has_old_name &&
-        !went_round(new_names, given, thing.place.name);
+        place && thing.is_folder && thing.place.name != given && !has_old_name;
     if (has_new_name && place->folder == thing.place.folder) {  // It is at home under that one.
       thing.top = top;
       continue;

@@ -5,23 +5,6 @@
 
 namespace quorva {
 
-bool went_round(const NewNames& names, std::string_view given, std::string_view now) {
-  constexpr int kMostExchanged = 8;  // Nobody lets more of them go round by hand.
-  std::set<std::string_view> reached, last = {now};
-  for (int others = 1; given != now && others < kMostExchanged && !last.empty(); ++others) {
-    std::set<std::string_view> next;
-    for (const std::string_view name : last) {
-      for (auto each = names.lower_bound({std::string(name), ""}); each != names.end() && each->first == name;
-           ++each) {
-        if (each->second == given) return true;
-        if (reached.insert(each->second).second) next.insert(each->second);
-      }
-    }
-    last = std::move(next);
-  }
-  return false;
-}
-
 std::optional<Sentence> kept_name(const FileLines& lines, int first, std::string_view home) {
   const std::string_view name = FileLines::name_in(home);
   const bool had_it = std::ranges::any_of(lines.steps_of(lines.at(first).item), [&](int step) {

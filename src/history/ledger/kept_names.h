@@ -4,10 +4,8 @@
 #pragma once
 
 #include <optional>
-#include <set>
 #include <string>
 #include <string_view>
-#include <utility>
 #include <vector>
 
 #include "base/phrase.h"
@@ -19,11 +17,6 @@ namespace quorva {
 inline constexpr Phrase kKeepsNewName{"undo.keeps_new_name", "{file} keeps its new name: {name}"};
 inline constexpr Phrase kGetsOldName{"undo.gets_old_name",
                                      "{name} gets its old name {file} back, because the new one is taken"};
-
-// Of things whose names people have changed: what runs had called them, and their names now.
-using NewNames = std::set<std::pair<std::string, std::string>>;
-// Whether a person has only let this one and others exchange their names.
-bool went_round(const NewNames& names, std::string_view given, std::string_view now);
 
 // Of what the first step of a run had taken from home, and that comes back to `home`. Nothing when it has one
 // of its old names there, or another one because its own is taken.

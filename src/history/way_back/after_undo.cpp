@@ -146,8 +146,7 @@ Place AfterUndo::home(Item item, const std::optional<Place>& now) const {
     if (place == last) return;
     if (!goes_back) {  // If it only has another name, its folder may still stand in for its own.
       home = {place.folder == last.folder ? home.folder : place.folder, place.name};
-    } else if (now && place.name != last.name && !has_waited_as(place.name) && !is_back_at(place, before) &&
-               !has_put_another(place, item, before)) {
+    } else if (now && place.name != last.name && !has_waited_as(place.name) && !is_back_at(place, before)) {
       home.name = place.name;
     }
   };
@@ -157,12 +156,7 @@ Place AfterUndo::home(Item item, const std::optional<Place>& now) const {
     const Place from = lines_.home_place(number);
     // What was undone had led there. Or a person had taken it home by then, and put one there again.
     const bool is_on_way = was_undone && (step.before != FileLines::kNone || lines_.only_renames(number));
-    // The person had let it exchange names with others, and an undo has given it its own.
-    const bool has_lost_name = !is_run && goes_back && from.name != FileLines::name_in(step.to) &&
-                               std::ranges::any_of(put_as(from.name), [&](const auto& put) {
-                                 return lines_.at(put.second).item != item;
-                               });
-    if ((goes_back || !was_undone) && !has_lost_name) find_at(from, number);
+    if (goes_back || !was_undone) find_at(from, number);
     if (!goes_back && was_undone && !is_on_way) home = taken_home_before(number);
     homes.push_back(home);
     last = lines_.target_place(number);
@@ -260,75 +254,6 @@ Place AfterUndo::place_after_undo(int undo, const std::vector<Place>& homes) con
 
 void AfterUndo::take_back_later_names(Item file) {
   std::erase_if(later_names_, [&](int step) { return lines_.at(step).item == file; });
-}
-
-std::ranges::subrange<AfterUndo::Steps::const_iterator> AfterUndo::put_as(std::string_view name) const {
-  for (int step = static_cast<int>(put_.size()); step < lines_.count(); ++step)
-    put_.emplace(FileLines::name_in(lines_.at(step).to), step);
-  const auto [first, last] = std::as_const(put_).equal_range(name);
-  return {first, last};
-}
-
-bool AfterUndo::has_put_another(const Place& place, Item file, int before) const {
-  if (before == lines_.count() && went_round(new_names(), given_name(file), place.name)) return true;
-  const bool is_known = place.folder < lines_.count_items();
-  const fs::path path = is_known ? fs::path(lines_.path(place.folder)) / place.name : fs::path();
-  return std::ranges::any_of(put_as(place.name), [&](const auto& put) {
-    const FileLines::Step& each = lines_.at(put.second);
-    if (put.second >= before || each.item == file) return false;
-    const Since since = this->since(put.second, file, before);
-    if (since == Since::kHasLeft) return false;
-    if (since == Since::kHasItsName || each.to_folder == place.folder) return true;
-    return each.to == path || lines_.target(put.second) == path;  // Another folder was there then, or is now.
-  });
-}
-
-std::string_view AfterUndo::given_name(Item item) const {
-  return FileLines::name_in(lines_.at(lines_.last_step(item)).to);
-}
-
-const NewNames& AfterUndo::new_names() const {
-  if (new_names_) return *new_names_;
-  new_names_.emplace();
-  for (const auto& [item, _] : first_steps_) {
-    const auto found = names_now_.find(item);
-    const std::string& now = found == names_now_.end() ? lines_.lies(item).name : found->second;
-    if (now != given_name(item)) new_names_->emplace(given_name(item), now);
-  }
-  return *new_names_;
-}
-
-// What became of another one that a run had put there. If it has a name of this one by now, a person has let
-// the two change names.
-AfterUndo::Since AfterUndo::since(int put, Item file, int before) const {
-  const Item other = lines_.at(put).item;
-  const auto had_name = [&](std::string_view name) {
-    return std::ranges::any_of(lines_.steps_of(file), [&](int step) {
-      return step < before && FileLines::name_in(lines_.at(step).to) == name;
-    });
-  };
-  std::unordered_set<int> taken_back;
-  for (const int step : lines_.steps_of(other)) {
-    if (lines_.at(step).by == FileLines::By::kRun) continue;
-    for (const int each : lines_.settled_by(step)) taken_back.insert(each);
-  }
-  Since since = Since::kIsThere;
-  Place last = lines_.target_place(put);
-  for (const int step : lines_.steps_of(other)) {
-    if (step <= put) continue;
-    const Place found = lines_.home_place(step);
-    if (step < before || found != last) since = std::max(since, Since::kHasLeft);
-    if (found != last && had_name(found.name)) return Since::kHasItsName;
-    if (step >= before) return since;  // It tells where the other lay until then.
-    // Else its undo had nothing to move, as a person had put it back.
-    const bool has_moved = !lines_.at(step).undone || taken_back.contains(step);
-    last = has_moved ? lines_.target_place(step) : found;
-  }
-  const auto found = names_now_.find(other);
-  const bool is_elsewhere = found != names_now_.end() || lines_.lies(other) != last;
-  if (!is_elsewhere) return since;
-  const bool has_name = had_name(found == names_now_.end() ? lines_.lies(other).name : found->second);
-  return std::max(since, has_name ? Since::kHasItsName : Since::kHasLeft);
 }
 
 const std::vector<FileLines::Fate>& AfterUndo::fates(Item folder) const {

@@ -5,7 +5,6 @@
 #include <cstdint>
 #include <map>
 #include <optional>
-#include <ranges>
 #include <set>
 #include <string>
 #include <string_view>
@@ -14,7 +13,6 @@
 #include <vector>
 
 #include "history/ledger/file_lines.h"
-#include "history/ledger/kept_names.h"
 #include "history/way_back/decide.h"
 
 namespace quorva {
@@ -35,11 +33,6 @@ class AfterUndo {
   // keeps the name that a person or another run has given it since; without `now` it gets its own again.
   Place home(Item item, const std::optional<Place>& now = {}) const;
   void take_back_later_names(Item file);  // It can't keep them.
-  // What a person has called it by now.
-  void note_found(Item item, const std::string& name) {
-    names_now_.insert_or_assign(item, name);
-    new_names_.reset();
-  }
   // Of what came back while another folder stood in for its own. It belongs to its own all the same.
   std::optional<Place> home_of_guest(Item item) const;
   // Of what an undo had put back as "report (restored).pdf". It gets its own name once that is free.
@@ -63,14 +56,6 @@ class AfterUndo {
   void note(int step);
   Place taken_home_before(int step) const;
   Place place_after_undo(int undo, const std::vector<Place>& homes) const;
-  using Steps = std::unordered_multimap<std::string_view, int>;
-  // The steps that gave that name.
-  std::ranges::subrange<Steps::const_iterator> put_as(std::string_view name) const;
-  bool has_put_another(const Place& place, Item file, int before) const;
-  std::string_view given_name(Item item) const;  // By the last run.
-  const NewNames& new_names() const;
-  enum class Since { kIsThere, kHasLeft, kHasItsName };
-  Since since(int put, Item file, int before) const;
   const std::vector<FileLines::Fate>& fates(Item folder) const;
   const FileLines::Fate* last_fate(Item folder) const;
   std::optional<uint32_t> rights_since(const FileLines::Fate* last, Item folder) const;
@@ -83,9 +68,6 @@ class AfterUndo {
   std::set<std::string_view> begun_;      // Of which an earlier undo has put something back.
   std::unordered_set<Item> led_through_;  // Folders on the way of what goes back.
   std::unordered_set<Place, HashPlace> left_by_folders_;
-  std::unordered_map<Item, std::string> names_now_;
-  mutable std::optional<NewNames> new_names_;  // As few undos ask for it.
-  mutable Steps put_;                          // The same.
 };
 
 }  // namespace quorva

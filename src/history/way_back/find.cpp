@@ -112,7 +112,6 @@ void Finding::find_what_goes_back(const Answers& answers) {
       if (after_.add_way(folder)) look_into(folder);
     }
     Thing& thing = things_.at(item);
-    if (thing.place != lines_.lies(item)) after_.note_found(item, thing.place.name);
     thing.left_home = step + 1;
     for (const int undone : after_.steps_undone(item)) {
       if (const auto answer = answers.find(lines_.at(undone).id); answer != answers.end())
@@ -190,42 +189,39 @@ void Finding::find_folders_around(Item file) {
   }
 }
 
-// Those that a person or a later run has given. If another file has one at home, or will have it again, the
-// file gets its own.
+// Those that a person or a later run has given. If something else has one at home in the end, the file gets its
+// own. That may be the new one of another.
 bool Finding::keep_names() {
-  std::vector<Item> renamed, exchanged;  // These have names that runs had given to others.
+  std::map<Item, Place> renamed;  // Their homes, with the new names.
   for (const auto& [item, step] : after_.first_steps()) {
     const auto found = things_.find(item);
     if (found == things_.end() || !found->second.home) continue;
-    const Place &home = *found->second.home, &place = found->second.place;
-    if (after_.home(item, place) != home) {
-      renamed.push_back(item);
-    } else if (place.name != home.name && place.name != lines_.target_place(lines_.last_step(item)).name) {
-      exchanged.push_back(item);
-    }
+    const Place home = after_.home(item, found->second.place);
+    if (home != found->second.home) renamed.emplace(item, home);
   }
-  if (renamed.empty() && exchanged.empty()) return false;
-  std::unordered_set<Place, HashPlace> taken = homes_of_others();
-  for (const auto& [_, thing] : things_) {
-    if (thing.home) taken.insert(*thing.home);
+  if (renamed.empty()) return false;
+  std::unordered_map<Place, int, HashPlace> owners;
+  for (const Place& home : homes_of_others()) ++owners[home];
+  for (const auto& [item, thing] : things_) {
+    if (!thing.home) continue;
+    const auto own = renamed.find(item);
+    ++owners[own == renamed.end() ? *thing.home : own->second];
   }
-  for (const Item item : exchanged) {
-    const Place home = {things_.at(item).home->folder, things_.at(item).place.name};
-    if (taken.contains(home) || at(home).value_or(item) != item) lost_names_.emplace(item, home.name);
+  const auto loses_name = [&](const auto& each) {
+    const auto& [item, home] = each;
+    const auto there = at(home);
+    const bool is_taken = there && there != item && !things_.at(*there).home;
+    if (owners[home] == 1 && !is_taken) return false;
+    --owners[home];
+    ++owners[*things_.at(item).home];
+    after_.take_back_later_names(item);
+    lost_names_.emplace(item, home.name);
+    return true;
+  };
+  while (std::erase_if(renamed, loses_name) > 0) {
   }
-  bool has_kept_any = false;
-  for (const Item item : renamed) {
-    const Place home = after_.home(item, things_.at(item).place);
-    const bool is_free = at(home).value_or(item) == item && taken.insert(home).second;
-    if (is_free) {
-      things_.at(item).home = home;
-    } else {
-      after_.take_back_later_names(item);
-      lost_names_.emplace(item, home.name);
-    }
-    has_kept_any = has_kept_any || is_free;
-  }
-  return has_kept_any;
+  for (const auto& [item, home] : renamed) things_.at(item).home = home;
+  return !renamed.empty();
 }
 
 // To what had come back as "report (restored).pdf" before a run took it away again. If its own name is still

@@ -542,71 +542,59 @@ TEST_F(RecoveryTest, TheNameThatAThingHadWhileItWaitedIsNeverThePersons) {
 
 // Before the next start, a person may also put something of their own where a thing had lain that waits.
 TEST_F(RecoveryTest, WhatCouldNotGetItsNameBackGetsItOnceThatIsFree) {
-  const struct {
-    Moves sorted, dragged;  // By the person.
-  } kHistories[] = {
-      {{{"a", "t"}, {"b", "a"}, {"t", "b"}}, {}},
-      {{{"a", "z/a"}, {"b", "z/b"}}, {{"z/a", "b"}, {"z/b", "a"}}},
-  };
-  for (const auto& [sorted, dragged] : kHistories) {
-    for (const bool puts_everything_back : {false, true}) {
-      for (const std::string inner : {"", "/1"}) {  // Files, or folders.
-        for (int step = 1;; ++step) {
-          SCOPED_TRACE(fmt::format("{}{}{}, step {}", inner, puts_everything_back ? ", all" : "",
-                                   dragged.empty() ? "" : ", dragged", step));
-          fs::remove_all(folder);
-          for (const char* name : {"a", "b"}) put(name + inner, name);
-          std::vector<std::string> before = tree();
-          const std::string session = sort(sorted, inner.empty() ? "move" : "folder_move");
-          for (const auto& [from, to] : dragged) move_by_hand(from, to);
-          const auto put_back = [&](Database& own, bool all) {
-            if (!all) return void(rollback_session_via_undo(own, session));
-            UndoContext context = undo_search_roots({}, {});
-            restore_everything_sweep(own, {}, context);
-          };
-          const auto is_home = [&](const std::string& name) { return read(name + inner) == name; };
-          const bool died = dies_at(
-              step, {}, [&] { put_back(*Database::open(sandbox_ / "quorva.db", {}), puts_everything_back); });
-          std::string taken;
-          for (const char* name : {"a", "b"}) {
-            if (!fs::exists(folder / name)) put((taken = name) + inner, "mine");
-          }
-          start_again();
-          const HistoryEntry last = get_sort_history(*db, {}, {}, {}, {}).sessions.front();
-          if (died && last.session.session_type == "undo" && dragged.empty())
-            EXPECT_EQ(last.session.file_count, is_home("a") + is_home("b"));
-          if (list_undoable_sessions(db)) put_back(*db, puts_everything_back);
-          if (!taken.empty()) {
-            move_by_hand(taken, "mine");
-            before.push_back("mine" + inner + ": mine");
-          }
-          put_back(*db, true);
-          EXPECT_THAT(tree(), testing::UnorderedElementsAreArray(before));
-          EXPECT_FALSE(list_undoable_sessions(db));
-          Connection(db).batch("DELETE FROM sort_sessions");
-          if (died) continue;
-          EXPECT_GT(step, 5);
-          break;
+  for (const bool puts_everything_back : {false, true}) {
+    for (const std::string inner : {"", "/1"}) {  // Files, or folders.
+      for (int step = 1;; ++step) {
+        SCOPED_TRACE(fmt::format("{}{}, step {}", inner, puts_everything_back ? ", all" : "", step));
+        fs::remove_all(folder);
+        for (const char* name : {"a", "b"}) put(name + inner, name);
+        std::vector<std::string> before = tree();
+        const std::string session =
+            sort({{"a", "t"}, {"b", "a"}, {"t", "b"}}, inner.empty() ? "move" : "folder_move");
+        const auto put_back = [&](Database& own, bool all) {
+          if (!all) return void(rollback_session_via_undo(own, session));
+          UndoContext context = undo_search_roots({}, {});
+          restore_everything_sweep(own, {}, context);
+        };
+        const auto is_home = [&](const std::string& name) { return read(name + inner) == name; };
+        const bool died = dies_at(
+            step, {}, [&] { put_back(*Database::open(sandbox_ / "quorva.db", {}), puts_everything_back); });
+        std::string taken;
+        for (const char* name : {"a", "b"}) {
+          if (!fs::exists(folder / name)) put((taken = name) + inner, "mine");
         }
+        start_again();
+        const HistoryEntry last = get_sort_history(*db, {}, {}, {}, {}).sessions.front();
+        if (died && last.session.session_type == "undo")
+          EXPECT_EQ(last.session.file_count, is_home("a") + is_home("b"));
+        if (list_undoable_sessions(db)) put_back(*db, puts_everything_back);
+        if (!taken.empty()) {
+          move_by_hand(taken, "mine");
+          before.push_back("mine" + inner + ": mine");
+        }
+        put_back(*db, true);
+        EXPECT_THAT(tree(), testing::UnorderedElementsAreArray(before));
+        EXPECT_FALSE(list_undoable_sessions(db));
+        Connection(db).batch("DELETE FROM sort_sessions");
+        if (died) continue;
+        EXPECT_GT(step, 5);
+        break;
       }
     }
   }
 }
 
-// The name that the person had given it may be free again, too. What was home by the kill is so once more, or
-// lies where the person has put it since.
+// What was home by the kill is so once more, or lies where the person has put it since.
 TEST_F(RecoveryTest, WhatHasWaitedForItsPlaceGoesThere) {
-  for (const std::vector<std::string>& names : {std::vector<std::string>{"a", "b"}, {"a", "b", "c"}}) {
+  for (const Moves& round : {Moves{{"a", "t"}, {"b", "a"}, {"t", "b"}},
+                             Moves{{"a", "t"}, {"c", "a"}, {"b", "c"}, {"t", "b"}}}) {
+    const std::vector<std::string> names = round.size() == 3 ? std::vector<std::string>{"a", "b"}
+                                                             : std::vector<std::string>{"a", "b", "c"};
     for (int step = 1;; ++step) {
       SCOPED_TRACE(fmt::format("{} folders, step {}", names.size(), step));
       fs::remove_all(folder);
-      Moves there;
-      for (const std::string& name : names) {
-        put(name + "/1", name);
-        there.emplace_back(name, "z/" + name);
-      }
-      const std::string session = sort(there, "folder_move");
-      for (size_t i = 0; i < names.size(); ++i) move_by_hand("z/" + names[i], names[(i + 1) % names.size()]);
+      for (const std::string& name : names) put(name + "/1", name);
+      const std::string session = sort(round, "folder_move");
       const bool died = dies_at(
           step, {}, [&] { rollback_session_via_undo(*Database::open(sandbox_ / "quorva.db", {}), session); });
       for (const std::string& name : names) {

@@ -519,53 +519,20 @@ TEST_F(ToldTest, ANameThatAPersonGivesBackIsTold) {
   EXPECT_THAT(tree(), ElementsAre("Box/b: Box/b", "misc/Aa/a: Aa/a", "misc/m: misc/m"));
 }
 
-TEST_F(ToldTest, FoldersWhoseNamesWereExchangedComeBackWithTheirOwnThoughTheyWereGone) {
-  for (const char* file : {"Work/A/w", "Home/B/h", "All/x"}) put(file, file);
-  const std::string moved = sort({{"Work/A", "All/A"}, {"Home/B", "All/B"}});
-  move_by_hand("All/A", "All/C");
-  move_by_hand("All/B", "All/A");
-  move_by_hand("All/C", "All/B");
-  LedgerRun out(*db, {.id = "out", .folder = folder, .prompt = {}});
-  out.move({.from = folder / "All/B/w", .to = folder / "w"});
-  out.move({.from = folder / "All/A/h", .to = folder / "h"});
-  out.remove_left_folders({folder / "All/B", folder / "All/A"});
-  out.close();
-  undo(moved);
-  undo("out");
-  EXPECT_THAT(tree(), ElementsAre("All/x: All/x", "Home/B/h: Home/B/h", "Work/A/w: Work/A/w"));
-}
-
-TEST_F(ToldTest, NamesThatWentRoundAmongSeveralGoBack) {
-  for (const bool are_folders : {false, true}) {
-    begin_anew();
-    const std::string in = are_folders ? "/x" : "";
+TEST_F(ToldTest, NamesThatAPersonLetsGoRoundAreKept) {
+  for (const std::string in : {"", "/x"}) {  // Files, or folders.
+    UndoTestBase::begin_anew();
     for (const std::string file : {"P/a", "Q/b", "R/c"}) put(file + in, file);
     put("Z/z", "z");
     const std::string run = sort({{"P/a", "Z/a"}, {"Q/b", "Z/b"}, {"R/c", "Z/c"}});
     for (const auto& [from, to] : {std::pair("a", "d"), {"b", "a"}, {"c", "b"}, {"d", "c"}})
       move_by_hand(fs::path("Z") / from, fs::path("Z") / to);
-    EXPECT_EQ(all(check(run).warnings), Texts());
-    undo(run);
-    const std::vector<std::string> back = {"P/a" + in + ": P/a", "Q/b" + in + ": Q/b", "R/c" + in + ": R/c"};
-    EXPECT_THAT(tree(), testing::IsSupersetOf(back));
+    const Texts told = {"a keeps its new name: c", "b keeps its new name: a", "c keeps its new name: b"};
+    EXPECT_EQ(all(check(run).warnings), told);
+    EXPECT_EQ(all(undo(run).errors), told);
+    EXPECT_THAT(tree(),
+                ElementsAre("P/c" + in + ": P/a", "Q/a" + in + ": Q/b", "R/b" + in + ": R/c", "Z/z: z"));
   }
-}
-
-TEST_F(ToldTest, AFileWithItsOwnNameKeepsItThoughItHadAnotherOneMeanwhile) {
-  for (const char* file : {"P/a", "P/b", "Q/c", "Y/y"}) put(file, file);
-  const std::string first = sort({{"P/a", "Z/a"}, {"P/b", "Z/b"}, {"Q/c", "Z/c"}});
-  const auto exchange = [this](const char* one, const char* other) {
-    move_by_hand(one, "Z/d");
-    move_by_hand(other, one);
-    move_by_hand("Z/d", other);
-  };
-  exchange("Z/a", "Z/b");
-  const std::string second = sort({{"Z/c", "Y/c"}});
-  exchange("Y/c", "Z/b");
-  undo(second);
-  EXPECT_EQ(read("Z/c"), "Q/c");
-  undo(first);
-  EXPECT_EQ(read("Q/c"), "Q/c");
 }
 
 TEST_F(ToldTest, ANameThatAnotherFileHadTakenComesBackOnceItIsFree) {
@@ -607,15 +574,6 @@ TEST_F(ToldTest, AnOldNameThatComesBackAsTheNewOneIsTakenIsTold) {
        [&] {
          sort({{"A/g.txt", "Y/g.txt"}});
          move_by_hand("Z/f.txt", "Z/g.txt");
-       },
-       {file},
-       {file}},
-      {"two files have exchanged their names",
-       [&] {
-         sort({{"A/g.txt", "Z/g.txt"}});
-         move_by_hand("Z/f.txt", "Z/t");
-         move_by_hand("Z/g.txt", "Z/f.txt");
-         move_by_hand("Z/t", "Z/g.txt");
        },
        {file},
        {file}},

@@ -507,7 +507,7 @@ TEST_F(UndoSessionTest, FilesComeHomeOutOfAFolderThatHasAnotherNameNow) {
   }
 }
 
-TEST_F(UndoSessionTest, FilesThatThePersonHasRenamedOrMixedUpGoHomeByWhatTheyHold) {
+TEST_F(UndoSessionTest, FilesThatThePersonHasRenamedOrMixedUpKeepTheirNewNames) {
   for (const char* file : {"a", "b", "c", "d"}) put(file, file);
   const std::string session = sort({{"a", "x/a"}, {"b", "x/b"}, {"c", "x/c"}, {"d", "x/d"}});
   move_by_hand("x/a", "a");
@@ -515,11 +515,11 @@ TEST_F(UndoSessionTest, FilesThatThePersonHasRenamedOrMixedUpGoHomeByWhatTheyHol
   move_by_hand("a", "x/b");
   move_by_hand("x/c", "x/my own name");
   EXPECT_EQ(undo(session).files_restored, 4);
-  EXPECT_THAT(tree(), ElementsAre("a: a", "b: b", "d: d", "my own name: c"));
+  EXPECT_THAT(tree(), ElementsAre("a: b", "b: a", "d: d", "my own name: c"));
 
   // What is read from the ledger afterwards knows them apart, too.
   undo(sort({{"a", "y/a"}, {"b", "y/b"}, {"my own name", "y/c"}}));
-  EXPECT_THAT(tree(), ElementsAre("a: a", "b: b", "d: d", "my own name: c"));
+  EXPECT_THAT(tree(), ElementsAre("a: b", "b: a", "d: d", "my own name: c"));
 }
 
 TEST_F(UndoSessionTest, ANameGoesOnlyWithTheRunThatHasGivenIt) {
@@ -589,23 +589,13 @@ TEST_F(UndoSessionTest, AFileIsKnownThoughThePersonHasMovedItBetweenTwoSorts) {
     sessions.push_back(sort({{"c", "y/c"}, {"x/a", "y/a"}}));
     if (newest_first) std::ranges::reverse(sessions);
     undo(sessions[0]);
-    EXPECT_THAT(tree(), newest_first ? ElementsAre("c: a", "x/a: b") : ElementsAre("b: b", "c: a"));
+    EXPECT_THAT(tree(), newest_first ? ElementsAre("c: a", "x/a: b") : ElementsAre("a: b", "c: a"));
     if (newest_first) undo(sessions[1]);
-    EXPECT_THAT(tree(), ElementsAre("b: b", "c: a"));  // As the person has called it.
+    EXPECT_THAT(tree(), ElementsAre("a: b", "c: a"));  // As the person has called it.
     for (const std::string& session : sessions) EXPECT_EQ(get_session_status(db, session), "undone");
     fs::remove_all(folder);
     Connection(db).batch("DELETE FROM sort_sessions");  // Or "c" is the name of the one that was there.
   }
-}
-
-TEST_F(UndoSessionTest, NamesThatThePersonHasExchangedAreTakenBackWhereverARunHadGivenThem) {
-  for (const char* file : {"a", "x/b", "x/y/c"}) put(file, file);
-  const std::string session = sort({{"a", "z/a"}, {"x/b", "x/y/b"}});
-  move_by_hand("z/a", "x/y/t");
-  move_by_hand("x/y/b", "x/y/a");
-  move_by_hand("x/y/t", "x/y/b");
-  undo(session);
-  EXPECT_THAT(tree(), ElementsAre("a: a", "x/b: x/b", "x/y/c: x/y/c"));
 }
 
 TEST_F(UndoSessionTest, FilesThatThePersonHasExchangedBetweenFoldersGoHomeEachToItsOwn) {
@@ -1496,9 +1486,9 @@ TEST_F(UndoSessionTest, VeryManyFilesComeHomeWhateverHasBecomeOfSome) {
   const std::string session = sort(moves);
   move_by_hand("x/10", "elsewhere/10");
   move_by_hand("x/19", "elsewhere/19");
-  const std::string last = "x/" + std::to_string(kFiles - 100);
-  move_by_hand(last, "x/~");  // It changes places with one that goes home before it.
-  move_by_hand("x/20", last);
+  const std::string last = std::to_string(kFiles - 100);
+  move_by_hand("x/" + last, "x/~");  // It changes names with one that goes home before it.
+  move_by_hand("x/20", "x/" + last);
   move_by_hand("x/~", "x/20");
   put("x/30", "edited");
   put("in/40", "in its place");
@@ -1508,6 +1498,8 @@ TEST_F(UndoSessionTest, VeryManyFilesComeHomeWhateverHasBecomeOfSome) {
   EXPECT_EQ(result.files_restored, kFiles - 2);
   EXPECT_EQ(result.files_skipped, 1);
   EXPECT_EQ(result.files_failed, 1);
+  std::ranges::replace(home, "in/20: 20", "in/20: " + last);
+  std::ranges::replace(home, "in/" + last + ": " + last, "in/" + last + ": 20");
   std::ranges::replace(home, "in/30: 30", "in/30: edited");
   std::ranges::replace(home, "in/40: 40", "in/40: in its place");
   std::erase(home, "in/50: 50");

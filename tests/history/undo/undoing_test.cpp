@@ -330,6 +330,15 @@ TEST_F(UndoingTest, WhatIsHomeStaysThereThoughAnotherRunHadFoundItElsewhere) {
   EXPECT_EQ(tree(), before);
 }
 
+TEST_F(UndoingTest, AFileKeepsTheNewNameThatAnotherHadBeforeIt) {
+  for (const char* file : {"report", "draft"}) put(file, file);
+  const std::string run = sort({{"report", "x/report"}, {"draft", "x/draft"}});
+  move_by_hand("x/report", "x/report 2023");
+  move_by_hand("x/draft", "x/report");
+  put_back(run);
+  EXPECT_THAT(tree(), ElementsAre("report 2023: report", "report: draft"));
+}
+
 // Else both would want that name, and the other one could never come home.
 TEST_F(UndoingTest, AFileGivesUpItsNewNameWhereAnotherWillComeHome) {
   for (const char* file : {"old", "new"}) put(file, file);
