@@ -204,11 +204,8 @@ void FileLines::add(Step step) {
   const Place to = place_at(step.to);
   step.to_folder = to.folder;
   for (Item folder = known; folder < things_.size() && step.by != By::kRun; ++folder) {
-    // Made within one that stands in for another. If it was there already, its birth tells.
-    things_[folder].fates.push_back({.session = step.session,
-                                     .step = number,
-                                     .created_at = step.created_at,
-                                     .made_after = session.last_row_at});
+    // Made within one that stands in for another.
+    things_[folder].fates.push_back({.session = step.session, .step = number, .created_at = step.created_at});
   }
   for (const std::string_view folder : may_be_new) {
     const auto made = session.made_again.extract(std::string(folder));
@@ -944,18 +941,9 @@ std::vector<fs::path> FileLines::left_folders(const std::vector<int>& steps) con
   };
   std::vector<fs::path> paths;
   for (const Item folder : folders) {
-    const std::string path = this->path(folder);
-    if (!is_back(folder) && !is_older_than_its_runs(folder, path)) paths.push_back(path);
+    if (!is_back(folder)) paths.push_back(path(folder));
   }
   return paths;
-}
-
-bool FileLines::is_older_than_its_runs(Item folder, const fs::path& path) const {
-  const std::vector<Fate>& fates = things_[folder].fates;
-  const auto made =
-      std::ranges::find_if(fates.rbegin(), fates.rend(), [](const Fate& fate) { return !fate.removed; });
-  const auto birth = made == fates.rend() ? std::nullopt : folder_birth(path);
-  return birth && time_text(*birth + kBirthTick) < made->made_after;
 }
 
 bool FileLines::was_called(Item folder, std::string_view name) const {
@@ -1051,7 +1039,6 @@ void FileLines::note_folders(Session& session, const Step& step) {
       const Fate fate{.session = step.session,
                       .step = count(),
                       .created_at = step.created_at,
-                      .made_after = session.last_row_at,
                       .name = std::string(name_in(folder)),
                       .around = things_[item].place.folder};
       made->second.push_back({item, fate, is_new && !was_just_met});

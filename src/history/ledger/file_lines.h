@@ -15,8 +15,8 @@
 // is, with all that belongs in it.
 //
 // Only `read` looks at the disk, for links among the sorted folders and for folders that a person has moved
-// since, and whatever tells how old a folder is. Meanwhile others can use the database: a disk may
-// take long to answer. Not thread-safe. Reading throws DatabaseError.
+// since. Meanwhile others can use the database: a disk may take long to answer. Not thread-safe. Reading
+// throws DatabaseError.
 #pragma once
 
 #include <cstdint>
@@ -197,8 +197,6 @@ class FileLines {
   // Those that runs have made, and through which these steps of runs had led. One that was moved as a whole
   // goes by its own undo.
   std::vector<std::filesystem::path> left_folders(const std::vector<int>& steps) const;
-  // Then what lies at `path` isn't the one that a run has made there, but the person's own.
-  bool is_older_than_its_runs(Item folder, const std::filesystem::path& path) const;
   bool was_made(Item folder) const { return things_[folder].was_made; }
   bool has_lost_place(Item folder) const;  // To another one.
   std::set<Item> renamed_folders() const;  // Or moved, by a person, since a run had met them.
@@ -207,7 +205,6 @@ class FileLines {
     std::string_view session;
     int step = 0;  // The next one of that run.
     std::string created_at = {};
-    std::string made_after = {};           // When the run had begun, or had written its last row before.
     std::optional<uint32_t> removed = {};  // The rights that it had. Without them it was made.
     std::string name = {};                 // That it was given then,
     Item around = 0;                       // in that folder.

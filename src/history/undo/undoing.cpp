@@ -667,8 +667,7 @@ void Undoing::give_rights_to_stand_ins(const Finding& finding, const Decision& d
       const bool is_of_run = other < lines.count_items() && lines.was_made(other) &&
                              !lines.fates(other).front().removed;  // Else it is the person's own, made again.
       if (!stands_in || !is_of_run) continue;
-      const fs::path path = moving.path(moving.place(other));
-      if (!lines.is_older_than_its_runs(other, path)) give_rights(path, *rights);
+      give_rights(moving.path(moving.place(other)), *rights);
     }
   }
 }

@@ -3,12 +3,10 @@
 #include <fmt/format.h>
 
 #include <algorithm>
-#include <chrono>
 #include <cstddef>
 #include <ranges>
 #include <utility>
 
-#include "base/clock.h"
 #include "base/error.h"
 #include "base/paths.h"
 #include "base/text.h"
@@ -125,17 +123,13 @@ void Finding::find_what_goes_back(const Answers& answers) {
 
 // False when it is gone, or has only been recognised.
 bool Finding::find_file(Item file) {
-  if (!things_.contains(file) || !lines_.identity(file) || may_be_copy(file)) {
-    const auto path = help_.search(file);
-    auto place = path ? place_at(*path) : std::nullopt;
-    if (path && !place) place = place_at(resolve_links(path->parent_path()) / path->filename());
-    const auto there = place ? at(*place) : std::nullopt;
-    if (there && there != file) recognise(this->path(*place), file);
-    if (there != file) return false;
-  }
-  find_folders_around(file);
-  find_newcomer(file);
-  return true;
+  if (things_.contains(file) && lines_.identity(file) && !may_be_copy(file)) return true;
+  const auto path = help_.search(file);
+  auto place = path ? place_at(*path) : std::nullopt;
+  if (path && !place) place = place_at(resolve_links(path->parent_path()) / path->filename());
+  const auto there = place ? at(*place) : std::nullopt;
+  if (there && there != file) recognise(this->path(*place), file);
+  return there == file;
 }
 
 // An editor keeps an old one so, and has saved another. Whoever searches knows that.
@@ -143,54 +137,8 @@ bool Finding::may_be_copy(Item file) const {
   return lines_.last_before_copy(after_.first_steps().at(file), things_.at(file).place.name).has_value();
 }
 
-// A person has given another name to the folder that a run had made, and the old one to a new folder: since
-// this one is there, the file hasn't moved.
-void Finding::find_newcomer(Item file) {
-  const Item folder = lines_.lies(file).folder;
-  if (things_.at(file).place.folder == folder || !lines_.was_made(folder)) return;
-  add_folder(folder);
-  const auto& fates = lines_.fates(folder);
-  const bool was_made_later = !fates.empty() && fates.back().step > lines_.last_step(file);
-  const auto birth = things_.at(folder).is_gone || was_made_later ? std::nullopt : folder_birth(path(folder));
-  if (!birth || facts_.at(file).changed >= *birth || has_made_again(folder, *birth)) return;
-  newcomers_.insert(folder);
-  look_into(folder);
-}
-
-// The run was still filling it then, and has gone on in this one.
-bool Finding::has_made_again(Item folder, WallTime birth) {
-  const auto& fates = lines_.fates(folder);
-  if (fates.empty()) return false;
-  for (const int step : lines_.steps_of_session(std::string(fates.back().session)) | std::views::reverse) {
-    const Item file = lines_.at(step).item;
-    if (lines_.at(step).to_folder == folder)
-      return at(lines_.target_place(step)) == file && facts_.at(file).changed >= birth;
-  }
-  return false;
-}
-
-// A person may have renamed the folder around those that a run has made.
-void Finding::find_folders_around(Item file) {
-  constexpr std::chrono::seconds kWhileMaking{10};
-  Item folder = things_.at(file).place.folder, known = lines_.lies(file).folder;
-  while (folder != kTopItem && !was_touched(folder) && !is_known(folder) && lines_.was_made(known)) {
-    add_folder(known);
-    const Place place = things_.at(folder).place;
-    const auto birth = folder_birth(path(place));
-    const auto& fates = lines_.fates(known);
-    const bool is_it = things_.at(known).is_gone && place.name == lines_.lies(known).name && birth &&
-                       !fates.empty() && !fates.back().removed &&
-                       !lines_.is_older_than_its_runs(known, path(place)) &&
-                       time_text(*birth - kWhileMaking) < fates.back().created_at;
-    if (!is_it) return;
-    recognise(path(place), known);
-    folder = place.folder;
-    known = lines_.lies(known).folder;
-  }
-}
-
-// Those that a person or a later run has given. If something else has one at home in the end, the file gets its
-// own. That may be the new one of another.
+// Those that a person or a later run has given. If something else has one at home in the end, the file gets
+// its own. That may be the new one of another.
 bool Finding::keep_names() {
   std::map<Item, Place> renamed;  // Their homes, with the new names.
   for (const auto& [item, step] : after_.first_steps()) {
@@ -422,7 +370,6 @@ void Finding::find_folders(const std::unordered_set<Item>& unclear) {
     if (unclear.contains(folder)) continue;
     const bool may_be_there = after_.rights(folder) || after_.may_have_come_back(folder);
     if (may_be_there || after_.leads_through(folder) || after_.ends_a_run_of(folder)) add_folder(folder);
-    if (may_be_there) find_removed_folder(folder);
   }
   for (const Item folder : renamed_) {  // A person may only have moved it.
     const auto found = things_.find(folder);
@@ -431,24 +378,6 @@ void Finding::find_folders(const std::unordered_set<Item>& unclear) {
     const std::string& name = thing.home.value_or(thing.place).name;
     if (lines_.was_called(folder, name)) thing.when_empty = after_.when_empty(folder);
   }
-}
-
-// It may have come back in a folder that stood in for the one around it. What is older was there before.
-void Finding::find_removed_folder(Item folder) {
-  const fs::path path = lines_.path(folder);
-  const bool is_in_other = things_.contains(folder) && !things_.at(folder).is_gone &&
-                           things_.at(folder).place == lines_.lies(folder);
-  const auto place = is_in_other ? lines_.lies(folder) : place_at(path);
-  const auto there = place ? at(*place) : std::nullopt;
-  const bool has_moved = !lines_.steps_of(folder).empty();  // Then it is known where it belongs.
-  if (there == folder && !has_moved) belongs_to(folder, lines_.belongs(folder));
-  if (!there || !things_.at(folder).is_gone || !things_.at(*there).is_folder ||
-      (was_touched(*there) && !was_of_undone_runs(*there)) || is_known(*there) ||
-      lines_.last_identity(folder))
-    return;
-  const auto birth = folder_birth(path);
-  if (birth && time_text(*birth + kBirthTick) >= lines_.fates(folder).back().created_at)
-    recognise(path, folder);
 }
 
 // With those around it, also when they are gone.
@@ -604,10 +533,6 @@ void Finding::recognise_lost(const fs::path& path, const FileDetails& details) {
   if (root.empty() || is_within(path.native(), root)) found_folders_.emplace(lost->first, path);
 }
 
-bool Finding::is_known(Item folder) const {
-  return folder < lines_.count_items() && lines_.identity(folder);
-}
-
 // Others were at most named by the paths of rows, or made by an undo in the place of one that was gone.
 bool Finding::was_touched(Item item) const {
   if (item >= lines_.count_items()) return false;
@@ -637,10 +562,7 @@ Place Finding::place_by_ledger(Item item) const {
 void Finding::look_into(Item folder) {
   Thing& thing = things_.at(folder);
   if (thing.is_gone) return;
-  const bool is_persons =
-      newcomers_.contains(folder) ||
-      (folder < lines_.count_items() && lines_.is_older_than_its_runs(folder, path(folder)));
-  thing.when_empty = is_persons ? WhenEmpty::kStays : after_.when_empty(folder);
+  thing.when_empty = after_.when_empty(folder);
   if (thing.when_empty == WhenEmpty::kStays) return;
   if (renamed_.contains(folder)) thing.when_empty = WhenEmpty::kMakesRoom;
   std::error_code error;  // One that can't be read can't be removed, either.

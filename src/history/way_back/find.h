@@ -86,16 +86,12 @@ class Finding {
   void find_what_goes_back(const Answers& answers);
   bool may_be_copy(Item file) const;
   bool find_file(Item file);
-  void find_folders_around(Item file);
-  void find_newcomer(Item file);
-  bool has_made_again(Item folder, WallTime birth);
   bool keep_names();  // Answers whether there are any.
   void give_own_names();
   std::unordered_set<Place, HashPlace> homes_of_others() const;  // Which other undos may bring back.
   void find_obstacles();
   void find_guests(const std::unordered_set<Item>& unclear);
   void find_folders(const std::unordered_set<Item>& unclear);
-  void find_removed_folder(Item folder);
   void find_companions();
   void find_other_shots();
   void belongs_to(Item item, const Place& own);
@@ -112,7 +108,6 @@ class Finding {
                                const FileDetails& details);
   bool may_be_copy_of(Item folder, const std::string& identity, const std::filesystem::path& path) const;
   void recognise_lost(const std::filesystem::path& path, const FileDetails& details);
-  bool is_known(Item folder) const;   // By its identity.
   bool was_touched(Item item) const;  // By a run.
   bool was_of_undone_runs(Item folder) const;
   void recognise(const std::filesystem::path& path, Item item);
@@ -130,7 +125,6 @@ class Finding {
   bool has_recognised_ = false;                                     // Something, since this look began.
   std::unordered_map<Place, std::optional<Item>, HashPlace> seen_;  // By the disk, what lies there.
   std::unordered_map<uint64_t, Item> by_number_;                    // The same, by the file's number.
-  std::unordered_set<Item> newcomers_;  // Folders that only have the place of what a run had made.
   // Names that were looked for in folders that were gone by then.
   std::unordered_map<Item, std::vector<std::string>> unseen_;
   Things things_;
