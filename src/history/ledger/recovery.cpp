@@ -68,7 +68,7 @@ Moved has_moved(const FileOperation& row) {
     if (is_another) return if_gone;
     return target && !is_placeholder(row.target_path) ? Moved::kYes : Moved::kNo;
   }
-  if (!is_another && holds_the_same(row, row.source_path)) return Moved::kNo;
+  if ((!is_another || !target) && holds_the_same(row, row.source_path)) return Moved::kNo;  // Or its copy.
   return if_gone;  // Somebody has changed it, or has put a new file in the place of the one that moved.
 }
 

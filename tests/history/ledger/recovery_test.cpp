@@ -772,6 +772,28 @@ TEST_F(RecoveryTest, WhatThePersonDidMeanwhileIsRespected) {
   EXPECT_TRUE(indexed_file_version(db, (folder / "new in its place").native()));
 }
 
+// As on a new disk, each file is another one then.
+TEST_F(RecoveryTest, OnlyWhatHadMovedCountsThoughAllWasCopiedSince) {
+  for (int step = 1;; ++step) {
+    SCOPED_TRACE(step);
+    fs::remove_all(folder);
+    for (const char* file : {"a", "b"}) put(file, file);
+    const bool died = dies_at(
+        step, {}, [&] { sort(*Database::open(sandbox_ / "quorva.db", {}), {{"a", "x/a"}, {"b", "x/b"}}); });
+    let_clock_come_after();
+    fs::rename(folder, sandbox_ / "first");
+    fs::copy(sandbox_ / "first", folder, fs::copy_options::recursive);
+    fs::remove_all(sandbox_ / "first");
+    start_again();
+    const auto entry = list_undoable_sessions(db);
+    EXPECT_EQ(entry ? entry->file_count : 0, fs::exists(folder / "x/a") + fs::exists(folder / "x/b"));
+    Connection(db).batch("DELETE FROM sort_sessions");
+    if (died) continue;
+    EXPECT_GT(step, 3);
+    break;
+  }
+}
+
 // Nor is what they have put there the one that was on its way.
 TEST_F(RecoveryTest, AFolderThatThePersonMakesMeanwhileIsNotTheOneThatWasToMove) {
   for (const bool is_dragged : {false, true}) {
