@@ -3622,7 +3622,7 @@ export const phrases = {
   "undo.folder_outside": "Not moved: {folder} (you have moved it to {place}, outside the sorted folder)",
   // Fixed: "This sort has already been fully reversed. All files were moved back to their original locations by a previous undo."
   "undo.fully_reversed": "This sort was already undone.",
-  "undo.gets_old_name": "{name} gets its old name {file} back, because the new one is taken",
+  "undo.gets_old_name": "{name} gets its old name {file} back, because the new one belongs to another",
   "undo.goes_home_too": "{file} goes back to its own place: {place}",
   "undo.is_an_undo": "This entry is the undo itself, so there is nothing to undo about it. Undoing it would move the files back out to where the sort had put them. Open the sort it reversed instead.",
   "undo.keeps_new_name": "{file} keeps its new name: {name}",

@@ -15,8 +15,8 @@
 namespace quorva {
 
 inline constexpr Phrase kKeepsNewName{"undo.keeps_new_name", "{file} keeps its new name: {name}"};
-inline constexpr Phrase kGetsOldName{"undo.gets_old_name",
-                                     "{name} gets its old name {file} back, because the new one is taken"};
+inline constexpr Phrase kGetsOldName{
+    "undo.gets_old_name", "{name} gets its old name {file} back, because the new one belongs to another"};
 
 // Of what the first step of a run had taken from home, and that comes back to `home`. Nothing when it has one
 // of its old names there, or another one because its own is taken.

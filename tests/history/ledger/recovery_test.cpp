@@ -778,8 +778,9 @@ TEST_F(RecoveryTest, OnlyWhatHadMovedCountsThoughAllWasCopiedSince) {
     SCOPED_TRACE(step);
     fs::remove_all(folder);
     for (const char* file : {"a", "b"}) put(file, file);
-    const bool died = dies_at(
-        step, {}, [&] { sort(*Database::open(sandbox_ / "quorva.db", {}), {{"a", "x/a"}, {"b", "x/b"}}); });
+    const bool died = dies_at(step, {}, [&] {
+      sort(*Database::open(sandbox_ / "quorva.db", {}), {{"a", "x/a"}, {"b", "x/b"}});
+    });
     let_clock_come_after();
     fs::rename(folder, sandbox_ / "first");
     fs::copy(sandbox_ / "first", folder, fs::copy_options::recursive);

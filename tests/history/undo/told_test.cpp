@@ -549,7 +549,7 @@ TEST_F(ToldTest, ANameThatAnotherFileHadTakenComesBackOnceItIsFree) {
 
 TEST_F(ToldTest, AnOldNameThatComesBackAsTheNewOneIsTakenIsTold) {
   const auto gets_back = [](const std::string& old_name, const std::string& name) {
-    return name + " gets its old name " + old_name + " back, because the new one is taken";
+    return name + " gets its old name " + old_name + " back, because the new one belongs to another";
   };
   const std::string file = gets_back("f.txt", "g.txt"), inner = gets_back("N", "M");
   const auto rename = [this] {
