@@ -70,7 +70,6 @@ void AfterUndo::find_way_of_names() {
 void AfterUndo::note(int step) {
   const FileLines::Step& row = lines_.at(step);
   if (row.by != FileLines::By::kRun) return;
-  if (row.undone) begun_.insert(row.session);
   if (!is_undone(step)) {
     if (!row.undone) open_.insert(row.session);
     return;
@@ -298,11 +297,6 @@ std::optional<uint32_t> AfterUndo::rights_since(const FileLines::Fate* last, Ite
     if (is_undone && (!rights || !are_of_new_folder(*fate.removed))) rights = fate.removed;
   }
   return rights;
-}
-
-bool AfterUndo::may_have_come_back(Item folder) const {
-  const auto& all = fates(folder);
-  return !all.empty() && all.back().removed && begun_.contains(all.back().session);
 }
 
 bool AfterUndo::ends_a_run_of(Item folder) const {

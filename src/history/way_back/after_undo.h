@@ -42,7 +42,6 @@ class AfterUndo {
   Thing::WhenEmpty when_empty(Item folder) const;
   std::optional<uint32_t> rights(Item folder) const;       // Those that it had when a run removed it.
   std::optional<uint32_t> rights_ever(Item folder) const;  // Also if that run still stands.
-  bool may_have_come_back(Item folder) const;              // Though that run still stands.
   bool ends_a_run_of(Item folder) const;
   bool leads_through(Item folder) const { return led_through_.contains(folder); }
   void add_way_of(int step);  // Its folders are of no more use, though it stands.
@@ -65,7 +64,6 @@ class AfterUndo {
   std::unordered_set<int> later_names_;   // Steps of runs that aren't undone.
   std::set<std::string_view> open_;       // Runs of which something will stand,
   std::set<std::string_view> ended_;      // and those that end with this undo.
-  std::set<std::string_view> begun_;      // Of which an earlier undo has put something back.
   std::unordered_set<Item> led_through_;  // Folders on the way of what goes back.
   std::unordered_set<Place, HashPlace> left_by_folders_;
 };

@@ -368,8 +368,8 @@ void Finding::belongs_to(Item item, const Place& own) {
 void Finding::find_folders(const std::unordered_set<Item>& unclear) {
   for (Item folder = 1; folder < lines_.count_items(); ++folder) {
     if (unclear.contains(folder)) continue;
-    const bool may_be_there = after_.rights(folder) || after_.may_have_come_back(folder);
-    if (may_be_there || after_.leads_through(folder) || after_.ends_a_run_of(folder)) add_folder(folder);
+    if (after_.rights(folder) || after_.leads_through(folder) || after_.ends_a_run_of(folder))
+      add_folder(folder);
   }
   for (const Item folder : renamed_) {  // A person may only have moved it.
     const auto found = things_.find(folder);
