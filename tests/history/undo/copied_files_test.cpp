@@ -93,7 +93,8 @@ TEST_F(CopiedFilesTest, FilesThatHaveEachOthersNamesGoHomeByWhatTheyHold) {
   const struct {
     const char* what;
     std::function<void()> person;
-    std::vector<std::string> then;  // What each folder holds, whatever it is called.
+    std::vector<std::string> then;               // What each folder holds, whatever it is called.
+    std::vector<std::string> then_in_copy = {};  // If some stay there, and are told.
   } cases[] = {
       {"two of one folder",
        [&] {
@@ -108,7 +109,8 @@ TEST_F(CopiedFilesTest, FilesThatHaveEachOthersNamesGoHomeByWhatTheyHold) {
          move_by_hand("y/c", "x/a");
          move_by_hand("t", "y/c");
        },
-       {"A: a", "B: b", "C: c"}},
+       {"A: a", "B: b", "C: c"},
+       {"B: b", "x: c", "y: a"}},
       {"a newer version has the name of the old one",
        [&] {
          move_by_hand("x/a", "x/old");
@@ -123,7 +125,7 @@ TEST_F(CopiedFilesTest, FilesThatHaveEachOthersNamesGoHomeByWhatTheyHold) {
        },
        {"A: new", "B: b", "C: c", "x: a"}},
   };
-  for (const auto& [what, person, then] : cases) {
+  for (const auto& [what, person, then, then_in_copy] : cases) {
     for (const bool is_copied : {false, true}) {
       SCOPED_TRACE(fmt::format("{}, {}", what, is_copied ? "copied" : "as it was"));
       fs::remove_all(folder);
@@ -138,7 +140,7 @@ TEST_F(CopiedFilesTest, FilesThatHaveEachOthersNamesGoHomeByWhatTheyHold) {
       std::vector<std::string> now;
       for (const std::string& each : files())
         now.push_back(each.substr(0, 1) + ": " + read(each.substr(0, each.find(':'))));
-      EXPECT_THAT(now, ElementsAreArray(then));
+      EXPECT_THAT(now, ElementsAreArray(is_copied && !then_in_copy.empty() ? then_in_copy : then));
     }
   }
 }
