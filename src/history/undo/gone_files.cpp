@@ -79,8 +79,11 @@ bool GoneFiles::contains(FileLines::Item file) const {
   const std::string* identity = lines_.identity(file);
   const bool is_back = identity && identity_of(place) == *identity;  // Also when it was edited before.
   if (is_back || !can_be_looked_for(place) || is_drive_away(db_, place.parent_path())) return false;
-  return std::ranges::none_of(lines_.steps_of(file), [&](int step) {  // A person may have put it back there.
-    return is_recorded(last, lines_.home(step)) || is_recorded(last, lines_.target(step));
+  const auto is_there = [&](const fs::path& path) {  // A person may have put it back there.
+    return is_recorded(last, path) && (!last.is_folder || holds_what_it_held(lines_, file, path));
+  };
+  return std::ranges::none_of(lines_.steps_of(file), [&](int step) {
+    return is_there(lines_.home(step)) || is_there(lines_.target(step));
   });
 }
 

@@ -74,7 +74,7 @@ TEST_F(CopiedFilesTest, EqualFilesComeHomeOneToOne) {
   };
   for (const auto& [what, person, then] : cases) {
     SCOPED_TRACE(what);
-    fs::remove_all(folder);
+    begin_anew();
     for (const char* file : {"kept", "copy", "x/a", "y/a", "two/a", "two/b"}) put(file, "same");
     let_grow_older(folder / "two/b");
     const Tree before = tree();
@@ -128,7 +128,7 @@ TEST_F(CopiedFilesTest, FilesThatHaveEachOthersNamesGoHomeByWhatTheyHold) {
   for (const auto& [what, person, then, then_in_copy] : cases) {
     for (const bool is_copied : {false, true}) {
       SCOPED_TRACE(fmt::format("{}, {}", what, is_copied ? "copied" : "as it was"));
-      fs::remove_all(folder);
+      begin_anew();
       for (const char* file : {"A/a", "B/b", "C/c"}) put(file, fs::path(file).filename().native());
       const std::string session = sort({{"A/a", "x/a"}, {"B/b", "x/b"}, {"C/c", "y/c"}});
       person();
@@ -184,7 +184,7 @@ TEST_F(CopiedFilesTest, AMovedFolderIsKnownByWhatItHolds) {
   };
   for (const auto& [what, person, then] : cases) {
     SCOPED_TRACE(what);
-    fs::remove_all(folder);
+    begin_anew();
     const bool has_equal = then.size() == 1;
     for (const char* file : {"a", "in/b"}) {
       put("Old/" + std::string(file), fs::path(file).filename().native());
@@ -245,7 +245,7 @@ TEST_F(CopiedFilesTest, WhateverAPersonCopiesComesHome) {
     SCOPED_TRACE(fmt::format("SEED={} RUNS=1", seed));
     std::mt19937 random(static_cast<unsigned>(seed));
     const auto any = [&](unsigned count) { return random() % count; };
-    fs::remove_all(folder);
+    begin_anew();
     db = Database::open(sandbox_ / fmt::format("{}.db", seed), {});
     std::map<std::string, std::string> sorted;  // Where each file is by now, and its home.
     std::map<std::string, std::string> then;    // What each place holds after the undo.
