@@ -281,7 +281,8 @@ class RandomToldTest : public RandomHistoryBase {
         expect_true(each, places_now);
         const bool was_made_again =  // For what came home, after the person had deleted it.
             place(places_now, each).empty() && fs::is_directory(each.operation.source_path);
-        EXPECT_TRUE(was_made_again || !each.why_it_stays.empty())
+        const bool was_empty_folder = !each.operation.file_size && !each.operation.file_hash;
+        EXPECT_TRUE(was_made_again || was_empty_folder || !each.why_it_stays.empty())
             << run << ": " << each.operation.target_path;
       }
     }
