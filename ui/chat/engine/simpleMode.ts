@@ -177,7 +177,8 @@ async function sortOrRename(turn: TurnContext, folders: KnownFolders, request: R
     (waiting?.kind !== "rename" && intent.intent === "rename");
   if (!isRefining || isOtherWish) return start(turn, folder, text, intent);
 
-  const instruction = [card?.request.instruction || earlierWishes(conversation), text]
+  // A plan by type that was made in place of a wish has no words: that wish came to nothing.
+  const instruction = [card ? card.request.instruction : earlierWishes(conversation), text]
     .filter(Boolean)
     .join("\n");
   if (card && waiting?.kind === "rename") {

@@ -555,6 +555,25 @@ test("a wish that only a model could follow is not answered by type unasked", as
   expect(prompts[1]).toBe(kDefaultPrompt);
 });
 
+test.each([
+  ["at once", false],
+  ["behind the plan by type", true],
+])("what only a model could follow is not repeated with the next wish: %s", async (_, isPressed) => {
+  const prompts: string[] = [];
+  const { chat, last } = start({
+    preview_sort: ({ prompt }: { prompt: string }) => {
+      prompts.push(prompt);
+      return prompt.includes("topic") ? refuse("No language model answers", "llm.no_model") : planInto("Notes");
+    },
+  });
+  await chat.send(kSort);
+  const { id } = last("alternatives");
+  if (isPressed) await chat.act({ type: "alternative.choose", blockId: id, optionId: "byType" });
+  await chat.send("by month");
+  await chat.send(`sort ${folder} by year`);
+  expect(prompts.slice(isPressed ? 2 : 1)).toEqual(["by month", `by month\nsort ${folder} by year`]);
+});
+
 test("names that only a model could find are not replaced by dates unasked", async () => {
   const dated = files.map((file) => ({ ...file, createdAt: 1_700_000_000 }));
   const { chat, last } = start({
