@@ -178,9 +178,9 @@ async function sortOrRename(turn: TurnContext, folders: KnownFolders, request: R
   if (!isRefining || isOtherWish) return start(turn, folder, text, intent);
 
   // A plan by type that was made in place of a wish has no words: that wish came to nothing.
-  const instruction = [card ? card.request.instruction : earlierWishes(conversation), text]
-    .filter(Boolean)
-    .join("\n");
+  const earlier = card ? card.request.instruction : earlierWishes(conversation);
+  const isWhole = ai.lacksModel && intent.standsAlone; // Nobody could follow both.
+  const instruction = [isWhole ? "" : earlier, text].filter(Boolean).join("\n");
   if (card && waiting?.kind === "rename") {
     const { subfolders } = waiting.rename.request;
     if (!intent.intoFolders && !changesDates(text, folder))
