@@ -41,7 +41,7 @@ test("without a model the words are read and sorts go by names; with one the sam
   await openFolder(started);
   await page.getByRole("textbox").fill("Sort them by their actual contents");
   await press(page, "Preview changes");
-  await press(page, "Group by type and date instead"); // No model can follow those words.
+  await press(page, "Group by type instead"); // No model can follow those words.
   await page.getByText("3 of 3 files will be moved").waitFor();
   expect(quorva.events.map(({ event }) => event)).not.toContain("sort-prep-progress");
 

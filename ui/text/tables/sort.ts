@@ -229,7 +229,7 @@ export default {
   "recovery.topUp": "Top up OpenRouter credits",
   "recovery.enterKey": "Re-enter API key",
   "recovery.useCloud": "Use Quorva Cloud instead",
-  "recovery.groupByType": "Group by type and date instead",
+  "recovery.groupByType": "Group by type instead",
   "recovery.settings": "Settings",
   "recovery.checking": "Checking…",
   "recovery.switching": "Switching…",

@@ -544,7 +544,7 @@ test("a wish that only a model could follow is not answered by type unasked", as
   });
   await chat.send(kSort);
   const { id, alternatives } = last("alternatives");
-  expect(alternatives.options.map(({ title }) => title)).toEqual(["Group by type and date instead"]);
+  expect(alternatives.options.map(({ title }) => title)).toEqual(["Group by type instead"]);
   const { status, steps } = last("steps").steps;
   expect([status, steps.map(({ text }) => text)]).toEqual([
     "done",
@@ -559,11 +559,15 @@ test.each([
   ["at once", false],
   ["behind the plan by type", true],
 ])("what only a model could follow is not repeated with the next wish: %s", async (_, isPressed) => {
+  const lacksModel = vi.spyOn(ai, "lacksModel", "get").mockReturnValue(true);
+  onTestFinished(() => lacksModel.mockRestore());
   const prompts: string[] = [];
   const { chat, last } = start({
     preview_sort: ({ prompt }: { prompt: string }) => {
       prompts.push(prompt);
-      return prompt.includes("topic") ? refuse("No language model answers", "llm.no_model") : planInto("Notes");
+      return prompt.includes("topic")
+        ? refuse("No language model answers", "llm.no_model")
+        : planInto("Notes");
     },
   });
   await chat.send(kSort);
@@ -571,7 +575,7 @@ test.each([
   if (isPressed) await chat.act({ type: "alternative.choose", blockId: id, optionId: "byType" });
   await chat.send("by month");
   await chat.send(`sort ${folder} by year`);
-  expect(prompts.slice(isPressed ? 2 : 1)).toEqual(["by month", `by month\nsort ${folder} by year`]);
+  expect(prompts.slice(isPressed ? 2 : 1)).toEqual(["by month", `sort ${folder} by year`]);
 });
 
 test("names that only a model could find are not replaced by dates unasked", async () => {

@@ -654,7 +654,7 @@ test.each([
   await press("Preview changes");
   await button("Check Ollama & retry");
   expect(screen.queryByRole("button", { name: "Use Quorva Cloud instead" })).toBeNull();
-  await press("Group by type and date instead");
+  await press("Group by type instead");
   await screen.findByText("3 of 3 files will be moved");
   expect(calls.map(({ command }) => command)).not.toContain("save_llm_settings");
 });
@@ -683,9 +683,9 @@ test("a prompt that nobody can read is not followed in silence", async () => {
   render(SortPage);
   await fireEvent.input(await screen.findByRole("textbox"), { target: { value: "Only the invoices" } });
   await press("Preview changes");
-  await button("Group by type and date instead");
+  await button("Group by type instead");
   expect(screen.getAllByText("No language model is set up yet.")).toHaveLength(1);
-  await press("Group by type and date instead");
+  await press("Group by type instead");
   await screen.findByText("3 of 3 files will be moved");
   expect(screen.queryByText("Only the invoices")).toBeNull();
   expect(calls.filter(({ command }) => command === "preview_sort")).toHaveLength(2);

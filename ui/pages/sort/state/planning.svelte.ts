@@ -142,7 +142,7 @@ export class Planning {
     return this.plan();
   };
 
-  // "Group by type and date instead", where no model answers.
+  // "Group by type instead", where no model answers.
   planWithoutPrompt = () => {
     this.#basis = kByFacts;
     this.#ignoresPrompt = this.#isBasisSettled = true;
