@@ -572,7 +572,7 @@ export class Utterance {
     const isInto = !isDative && this.#isBehind(place, "into");
     const isIn = this.#isBehind(place, "in");
     const isOwn = name === "folder" && token.folder === folderName;
-    const isOther = isThing || (name === "folder" && !token.isSure && moves && isInFolder);
+    const isOther = isThing || (name === "folder" && !standard && !token.isSure && moves && isInFolder);
     // "The files of Documents"
     const isOf = kOf.test(this.tokens[place - 1]?.text ?? "") && /^\p{Lu}/u.test(text);
     const isNamed = token.isSure || isOf || isOwn || isInto || this.#isSource(place) || !isOther;

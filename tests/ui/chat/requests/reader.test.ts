@@ -291,6 +291,14 @@ test.each<[Locale, string, string, string | undefined]>([
   expect(readWish(message, situation).folderHint).toBe(hint);
 });
 
+test("a desktop that is called so on the disk is put back as a folder, also while one is open", async () => {
+  await loadWords("fr");
+  const situation = { language: "fr", folderNames: ["Bureau"], isInFolder: true } as const;
+  const wish = readWish("Remets mon bureau comme avant", situation);
+  expect(wish).toMatchObject({ intent: "undo", isPlain: true, folderHint: "Bureau" });
+  expect(wish.term).toBeUndefined();
+});
+
 // "How" is no place, and "these" are the files of the folder that is open.
 test.each<[Locale, string, whenOpen: string | undefined, whenNot: string | undefined]>([
   ["en", "Sort these by song", undefined, undefined],
