@@ -3,6 +3,7 @@
 #pragma once
 
 #include <optional>
+#include <set>
 #include <span>
 #include <string_view>
 
@@ -27,10 +28,11 @@ struct Grouping {
 struct PlainWish {
   Grouping grouping;
   bool in_subfolders = false;
-  bool is_sure = true;  // No word in it may mean more than this.
+  bool is_sure = true;           // No word in it may mean more than this.
+  std::set<FileKind> only = {};  // "My photos by month": all others stay. Empty when none is named.
 
   // Then types and dates tell each file's place, and no model could do better.
-  bool needs_facts_alone() const { return is_sure && grouping != Grouping(); }
+  bool needs_facts_alone() const { return is_sure && only.empty() && grouping != Grouping(); }
 };
 
 // What the sort does in any case. A wish may say so, too: "… and set duplicates aside, without renaming
@@ -42,7 +44,7 @@ struct SettledOptions {
 };
 
 // Nothing for a wish with other words in it: nobody shall believe that they were followed. The name of the
-// sorted folder may stand in it, "sort Downloads by type", and so may the kind of its files, if all have one.
+// sorted folder may stand in it, "sort Downloads by type", and so may kinds of files.
 std::optional<PlainWish> read_wish(std::string_view prompt, std::string_view sorted_folder,
                                    std::optional<FileKind> of_all_files = std::nullopt,
                                    const SettledOptions& settled = {});
