@@ -20,7 +20,8 @@ export interface SinceItem {
 // Those that files went into, whether they were new or not.
 async function countFolders({ id: sessionId }: HistoryEntry): Promise<number> {
   const details = await call("get_session_details", { sessionId }).catch(() => undefined);
-  return new Set(details?.operations.map(({ targetPath }) => folderOf(targetPath))).size;
+  const moves = details?.operations.filter(({ operationType }) => operationType !== "duplicate_move");
+  return new Set(moves?.map(({ targetPath }) => folderOf(targetPath))).size;
 }
 
 export async function sinceLastTime(sessions: readonly HistoryEntry[]): Promise<SinceItem[]> {

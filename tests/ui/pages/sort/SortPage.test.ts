@@ -657,6 +657,15 @@ test.each([
   await press("Group by type instead");
   await screen.findByText("3 of 3 files will be moved");
   expect(calls.map(({ command }) => command)).not.toContain("save_llm_settings");
+
+  // With another option it is planned in the same way.
+  await press("Edit sort options");
+  await fireEvent.click(await screen.findByRole("tab", { name: "Files & scope" }));
+  await flip("Include subfolders");
+  await press("Done");
+  await press("Make a new plan");
+  await waitFor(() => expect(screen.queryByText(/^You have changed the options/)).toBeNull());
+  await screen.findByText("3 of 3 files will be moved");
 });
 
 test("a plan that was stopped from elsewhere is no failure", async () => {

@@ -68,6 +68,7 @@ export class Planning {
   #removesEmptied = false; // Folders that the plan leaves empty shall go.
   #isByFacts = false; // Types and dates decide: no model is asked for the plan.
   #ignoresPrompt = false; // Only a model could follow it, and none is asked.
+  #ignored = ""; // The prompt then.
   #basis = kByFacts;
   #isBasisSettled = false;
   #startsOver = false;
@@ -120,6 +121,12 @@ export class Planning {
       if (!(await this.#hasSuggestion())) await this.#plan();
     });
 
+  // With other options.
+  planAnew = () =>
+    this.#ignoresPrompt && this.#ignored === this.#sort.setup.prompt
+      ? this.planWithoutPrompt()
+      : this.preview();
+
   // From behind the checks.
   plan = () => this.#run(() => this.#plan());
 
@@ -146,6 +153,7 @@ export class Planning {
   planWithoutPrompt = () => {
     this.#basis = kByFacts;
     this.#ignoresPrompt = this.#isBasisSettled = true;
+    this.#ignored = this.#sort.setup.prompt;
     this.#scope = undefined;
     return this.plan();
   };
