@@ -660,8 +660,8 @@ test.each([
 
   // With another option it is planned in the same way.
   await press("Edit sort options");
-  await fireEvent.click(await screen.findByRole("tab", { name: "Files & scope" }));
-  await flip("Include subfolders");
+  await fireEvent.click(await screen.findByRole("tab", { name: "Rename & cleanup" }));
+  await flip("Rename files");
   await press("Done");
   await press("Make a new plan");
   await waitFor(() => expect(screen.queryByText(/^You have changed the options/)).toBeNull());
