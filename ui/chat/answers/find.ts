@@ -165,14 +165,15 @@ function isForward({ operationType }: { operationType: string }): boolean {
 
 async function withWayBack(path: string, move?: FileMoveMatch): Promise<Candidate> {
   if (!move) return { path };
-  if (move.undone) return { path, move };
   const known = await call("get_file_history_by_path", { filePath: path }).catch(() => undefined);
   const steps = known?.history.filter((step) => !step.undone && isForward(step)) ?? []; // The oldest is first.
-  const last = steps.at(-1) ?? move;
+  const standing = steps.at(-1); // An undo may have taken back only what came after it.
+  if (move.undone && !standing) return { path, move };
+  const last = { ...move, ...standing?.session, ...standing };
   // Several rules may have moved it in one go: nobody has seen it where it lay between them.
   const { sourcePath } = steps.find(({ sessionId }) => sessionId === last.sessionId) ?? last;
   const backTo = sourcePath === path ? undefined : sourcePath;
-  return { path, move: { ...move, sourcePath }, backTo };
+  return { path, move: { ...last, sourcePath }, backTo };
 }
 
 const isOnlyRenamed = (path: string, move: FileMoveMatch) => folderOf(path) === folderOf(move.sourcePath);

@@ -1169,6 +1169,28 @@ test("a found file goes back to where it lay before the last change that still s
 });
 
 test.each([
+  ["the last of two sorts", false, "Found it. Quorva moved it into Documents"],
+  ["both sorts", true, "Found it. It’s back where it was before Quorva moved it."],
+])("a found file lies where the undo of %s has left it", async (_, undone, told) => {
+  const byType = { sessionId: "s1", sourcePath: `${folder}/a.txt`, operationType: "move", undone };
+  const byDate = {
+    ...{ sessionId: "s2", sourcePath: `${folder}/Documents/a.txt`, operationType: "move", undone: true },
+    ...{ createdAt: "2024-03-06 12:00:00", folderPath: folder },
+  };
+  const currentPath = undone ? byType.sourcePath : byDate.sourcePath;
+  const found = undone ? { ...byDate, ...byType } : byDate;
+  const { chat, last, said } = start({
+    find_file_moves: () => ({ matches: [{ ...found, currentPath, currentPathExists: true }] }),
+    get_file_history_by_path: () => ({
+      history: [{ ...byType, createdAt: "2024-03-05 12:00:00", session: { folderPath: folder } }, byDate],
+    }),
+  });
+  await chat.send('where is "a.txt"');
+  expect(said()).toContain(told);
+  expect(last("files").files[0]!.moveBack?.to).toBe(undone ? undefined : byType.sourcePath);
+});
+
+test.each([
   ["in its folder, which has another name by now", "Garden/a.txt", undefined],
   ["beside another one", "Garden/a (restored).txt", "Garden"],
 ])("a found file comes back %s", async (_, restored, fullFolder) => {
