@@ -49,8 +49,9 @@ TEST(QueryPlans, LedgerQuestionsUseAnIndex) {
   sqlite3_cancel_auto_extension(reinterpret_cast<void (*)()>(remember_connection));
 
   create_in_progress_session(db, "s", "/t", {});
-  insert_file_operation(db, "s", "move",
-                        {.id = "1", .file_name = "a", .source_path = "/t/a", .target_path = "/t/x/a"});
+  insert_file_operation(
+      db, "s", "move",
+      {.id = "1", .file_name = "a", .source_path = "/t/a", .target_path = "/t/x/a", .identity = "1 2"});
   file_history_by_path(db, "/t/x/a");
   operations_into_path(db, "/t/x/a");
   list_session_operations(db, "s");

@@ -13,6 +13,7 @@
 #include "bridge/commands.h"
 #include "files/paths/watched_folders.h"
 #include "history/history_lists.h"
+#include "history/undo/file_revert.h"
 #include "history/undo/undo_run.h"
 #include "json/members.h"
 #include "tests/bridge/run_command.h"
@@ -466,6 +467,26 @@ TEST_F(HistoryCommandsTest, TheHistoryOfAFileIsFoundAfterThePersonHasRenamedItsF
     const json::Value answer =
         json::parse(call("get_file_history_by_path", {{"filePath", (folder / file).native()}}));
     EXPECT_EQ(answer.count_at("/historyCount"), 1u) << file;
+  }
+}
+
+TEST_F(HistoryCommandsTest, AFileBeganWhereItLayBeforeThePersonRenamedItsFolder) {
+  for (const char* file : {"undone", "sorted on", "song"}) put(file, file);
+  const std::string session = sort({{"undone", "Documents/undone"}, {"song", "Music/song"}});
+  sort({{"sorted on", "Letters/sorted on"}});
+  move_by_hand("Documents", "other");
+  move_by_hand("Music", "Documents");
+  move_by_hand("other", "Music");
+  move_by_hand("Letters", "Papers");
+  EXPECT_EQ(undo(session).files_restored, 2u);
+  sort({{"undone", "Documents/undone"}, {"Papers/sorted on", "2026/sorted on"}});
+
+  for (const auto& [file, now] : Moves{{"undone", "Documents/undone"}, {"sorted on", "2026/sorted on"}}) {
+    const std::string path = (folder / now).native();
+    const json::Value past = json::parse(call("get_file_history_by_path", {{"filePath", path}}));
+    const std::string first(*past.text_at("/history/0/sourcePath"));
+    EXPECT_EQ(first, (folder / file).native());
+    EXPECT_EQ(execute_file_revert(*db, path, first, {}, false).restored_to, first);
   }
 }
 

@@ -26,24 +26,29 @@ HistoryStep read_step(const Row& row) {
   return step;
 }
 
-// The last operation that led to exactly this path.
-std::optional<HistoryStep> last_move(const Connection& db, std::string_view path, std::string_view before,
-                                     Moved moved) {
-  static const std::string sql = fmt::format(
+// The last operation of which this is true. `condition` asks for `those`, as ?1.
+std::optional<HistoryStep> last_move(const Connection& db, std::string_view condition, std::string_view those,
+                                     std::string_view before, Moved moved = Moved::kAnything) {
+  const std::string sql = fmt::format(
       R"sql(
         SELECT {}, s.folder_path, s.prompt, s.created_at, s.session_type
         FROM file_operations o JOIN sort_sessions s ON s.id = o.session_id
         WHERE {} AND o.created_at < ?2 AND (?3 OR {})
         ORDER BY +o.created_at DESC LIMIT 1)sql",
-      kOperationColumns, holds_path("o.target_path"), kIsWholeFolder);
-  return db.first(sql, read_step, path, before, moved == Moved::kAnything);
+      kOperationColumns, condition, kIsWholeFolder);
+  return db.first(sql, read_step, those, before, moved == Moved::kAnything);
 }
 
-// What last brought a file to its path. A folder's move is told as the file's own.
-std::optional<HistoryStep> last_step(const Connection& db, const std::string& path, std::string_view before) {
-  std::optional<HistoryStep> last = last_move(db, path, before, Moved::kAnything);
+// What last brought a file to its path. A folder's move is told as the file's own. Where a person has renamed
+// the folder since, or another one has its name, only the file's identity leads on.
+std::optional<HistoryStep> last_step(const Connection& db, const std::string& path, std::string_view before,
+                                     const std::optional<std::string>& identity) {
+  static const std::string leads_there = holds_path("o.target_path");
+  std::optional<HistoryStep> last;
+  if (identity) last = last_move(db, "o.identity = ?1", *identity, before);
+  if (!last) last = last_move(db, leads_there, path, before);
   for (std::string_view folder : folder_ancestors(path)) {
-    std::optional<HistoryStep> carried = last_move(db, folder, before, Moved::kWholeFolder);
+    std::optional<HistoryStep> carried = last_move(db, leads_there, folder, before, Moved::kWholeFolder);
     if (!carried || (last && last->operation.created_at >= carried->operation.created_at)) continue;
     FileOperation& operation = carried->operation;
     carried->folder_source_path = operation.source_path;
@@ -111,14 +116,15 @@ const json::Record HistoryStep::record{
     json::field("folderTargetPath", &HistoryStep::folder_target_path).omit_empty(),
 };
 
-std::vector<HistoryStep> file_history_by_path(const Connection& db, std::string_view path,
-                                              std::string_view until) {
+std::vector<HistoryStep> file_history_by_path(const Connection& db, std::string_view path) {
   std::vector<HistoryStep> steps;
   std::string current = ledger_path(path);
-  std::string before(until);
-  while (std::optional<HistoryStep> step = last_step(db, current, before)) {
+  std::string before = "9999-12-31T23:59:59Z";
+  std::optional<std::string> identity;
+  while (std::optional<HistoryStep> step = last_step(db, current, before, identity)) {
     current = step->operation.source_path;
     before = step->operation.created_at;
+    if (!step->folder_source_path && step->operation.identity) identity = step->operation.identity;
     steps.push_back(std::move(*step));
   }
   std::ranges::reverse(steps);

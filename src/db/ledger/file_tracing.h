@@ -29,8 +29,7 @@ struct HistoryStep {
   static const json::Record record;
 };
 // What had brought the file to this path until then, undone or not, oldest first.
-std::vector<HistoryStep> file_history_by_path(const Connection& db, std::string_view path,
-                                              std::string_view until = "9999-12-31T23:59:59Z");
+std::vector<HistoryStep> file_history_by_path(const Connection& db, std::string_view path);
 
 // This path, and wherever files were moved from here and from there on, undone or not.
 std::vector<std::string> places_since(const Connection& db, std::string_view path);
