@@ -573,7 +573,7 @@ WayBack Undoing::missing(WayBack way, const Own& own) {
     way.end = End::kNotReached;
   } else if (way.found.kind == Kind::kOutside) {
     const Item item = oldest(own).item;
-    const std::string last = lines.target(lines.last_step(item));
+    const std::string& last = lines.at(lines.last_step(item)).to;  // Another folder may stand for its own.
     way.reason = lines.is_folder(item)
                      ? Sentence(kFolderOutside, {{"folder", last}, {"place", place.native()}})
                      : Sentence(kOnlyOutside, {{"file", last}, {"place", place.native()}});

@@ -391,6 +391,17 @@ TEST_F(ToldTest, WhatElseGoesHomeIsTold) {
   EXPECT_THAT(tree(), ElementsAre("Foto/y: y", "Kram/x: x", "z: z"));
 }
 
+TEST_F(ToldTest, WhatWasDraggedAwayIsNamedWhereItHadLainThoughALaterFolderOfThatNameIsCalledOtherwise) {
+  for (const char* file : {"song", "later"}) put(file, file);
+  const std::string session = sort({{"song", "Music/song"}});
+  move_by_hand("Music/song", "../other/song");
+  fs::remove(folder / "Music");
+  sort({{"later", "Music/later"}});
+  move_by_hand("Music", "Documents");
+  EXPECT_THAT(all(undo(session).errors),
+              ElementsAre(testing::StartsWith("Not moved: " + (folder / "Music/song").native())));
+}
+
 TEST_F(ToldTest, WhatStaysIsToldWhereItLiesAfterTheUndo) {
   const fs::path other = folder.parent_path() / "other", box = other / "Box", now = other / "Corner/Box";
   for (const char* file : {"trip/file", "dragged", "../other/Box/x", "../other/Corner/x", "../other/gone"})
