@@ -15,8 +15,7 @@ namespace quorva::ai_step {
 inline constexpr Phrase kSpaceGone{"ai_step.space_gone", "This folder is no longer in your list.",
                                    Fixed("AI_STEP_SPACE_NOT_FOUND: that Space no longer exists.")};
 inline constexpr Phrase kNotSorted{
-    "ai_step.not_sorted",
-    "The AI step could not sort these files. Check that your AI engine is running and try again.",
+    "ai_step.not_sorted", "The AI step could not sort these files. Try again, or choose another model.",
     Fixed("AI_STEP_FAILED: the AI step could not sort these files.")};
 inline constexpr Phrase kTokensUsedUp{"ai_step.tokens_used_up",
                                       "Today's AI usage limit for this folder is used up. It resets "

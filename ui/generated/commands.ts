@@ -2628,7 +2628,7 @@ export const phrases = {
   // Fixed: "AI_STEP_NOT_RUN: space_not_on_change"
   "ai_step.not_on_change": "This folder does not run rules when files are added, so nothing is waiting.",
   // Fixed: "AI_STEP_FAILED: the AI step could not sort these files."
-  "ai_step.not_sorted": "The AI step could not sort these files. Check that your AI engine is running and try again.",
+  "ai_step.not_sorted": "The AI step could not sort these files. Try again, or choose another model.",
   "ai_step.not_sure": "The AI step was not sure about this file.",
   // Fixed: "AI_STEP_AUTO_APPLY_NEEDS_APPROVAL: approve one AI step batch by hand before turning on automatic apply."
   "ai_step.nothing_approved": "Approve one batch by hand before turning on auto-apply.",
