@@ -18,10 +18,14 @@ export interface SinceItem {
 }
 
 // Those that files went into, whether they were new or not.
-async function countFolders({ id: sessionId }: HistoryEntry): Promise<number> {
+async function countFolders({ id: sessionId }: HistoryEntry): Promise<number | undefined> {
   const details = await call("get_session_details", { sessionId }).catch(() => undefined);
-  const moves = details?.operations.filter(({ operationType }) => operationType !== "duplicate_move");
-  return new Set(moves?.map(({ targetPath }) => folderOf(targetPath))).size;
+  if (!details) return undefined;
+  const moves = details.operations.filter(
+    ({ operationType, sourcePath, targetPath }) =>
+      operationType !== "duplicate_move" && folderOf(sourcePath) !== folderOf(targetPath),
+  );
+  return new Set(moves.map(({ targetPath }) => folderOf(targetPath))).size;
 }
 
 export async function sinceLastTime(sessions: readonly HistoryEntry[]): Promise<SinceItem[]> {
@@ -32,6 +36,8 @@ export async function sinceLastTime(sessions: readonly HistoryEntry[]): Promise<
       (session.opsRestored === 0 || session.reappliedAfterUndo),
   );
   if (!last) return [];
+  const folders = await countFolders(last);
+  if (folders === 0) return []; // Its files only got new names.
   const folder = folderAt(last.folderPath);
   const entries = await call("browse_directory", { path: folder.path, showHidden: false }).catch(() => []);
   const count = entries.filter(
@@ -41,7 +47,7 @@ export async function sinceLastTime(sessions: readonly HistoryEntry[]): Promise<
     count,
     folder: folder.name,
     day: moment("day", timeOf(last.createdAt)),
-    folders: ifAny("chatHome.engine.count.folders", await countFolders(last)),
+    folders: ifAny("chatHome.engine.count.folders", folders ?? 0),
   };
   const item = (kind: SinceItem["kind"], detail: string): SinceItem => {
     return {
