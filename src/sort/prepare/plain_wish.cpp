@@ -54,7 +54,6 @@ const Parts kLinking{"by", "folders", "taken", "created"};
 const Parts kCriteria{"type", "date", "year", "month"};
 const Parts kDates{"date", "year", "month"};
 const Parts kArticles{"small", "files"};
-const Parts kAside{"polite", "agree", "small", "and"};
 // "Restore a bit of order"
 const Parts kRestoring{"undo", "back"};
 // What may stand in a clause about an option: "and please don't rename anything".
@@ -69,7 +68,7 @@ const Parts kUnsure{"day", "created"};
 const Parts kOtherFolders{"desktop", "downloads"};
 // Folders of the desktop whose names may also mean a kind of files.
 const Parts kKinds{"documents", "pictures", "videos", "music"};
-// What files of one kind may be called.
+// What all files may be called when they are of one kind.
 const std::map<FileKind, Parts> kWordsForKinds{{FileKind::kImages, {"photos", "pictures"}},
                                                {FileKind::kVideos, {"videos", "clips"}},
                                                {FileKind::kMusic, {"music"}},
@@ -206,37 +205,6 @@ std::optional<Grouping> grouping_by(const Parts& said, bool sorts) {
   return by_type ? std::optional(Grouping{true, Dates::kNone}) : std::nullopt;
 }
 
-// The kinds of files that a wish names: "my photos and videos by month". It may speak of no others, or that
-// would be lost: "photos by month, the rest by type".
-class NamedKinds {
- public:
-  std::set<FileKind> kinds;
-  bool are_all = true;  // There are no other files.
-  bool says_more = false;
-
-  void end_clause() { is_next_clause_ = has_begun_; }
-  void end_line() { has_begun_ = is_next_clause_ = is_first_line_ = false; }
-
-  // Answers whether the word means a kind.
-  bool add(const Parts& parts, bool means_all) {
-    const auto kind = std::ranges::find_if(
-        kWordsForKinds, [&](const auto& words) { return have_common(parts, words.second); });
-    const bool is_kind = kind != kWordsForKinds.end();
-    if (!is_kind && have_common(parts, kAside)) return false;
-    const bool goes_on = is_kind && is_after_kind_;
-    says_more |= !goes_on && (is_next_clause_ || (is_kind && (!kinds.empty() || !is_first_line_)));
-    if (is_kind) kinds.insert(kind->first);
-    are_all &= !is_kind || means_all;
-    has_begun_ = true;
-    is_next_clause_ = false;
-    is_after_kind_ = is_kind;
-    return is_kind;
-  }
-
- private:
-  bool is_first_line_ = true, has_begun_ = false, is_next_clause_ = false, is_after_kind_ = false;
-};
-
 struct Reading : PlainWish {
   bool adds = false;  // To what was asked for before: "also by year", "and by year".
 };
@@ -266,15 +234,10 @@ std::optional<Reading> read_with(const Tables& tables, std::string_view text, co
   bool sorts = false, refuses = false, is_by_date = false, has_criterion = false, says_more = false;
   bool restores = false, speaks_of_order = false;
   Reading reading;
-  NamedKinds named;
   while (!text.empty()) {
-    if (text.front() == '\n') {
-      is_by_date = has_criterion = false;
-      named.end_line();
-    }
+    if (text.front() == '\n') is_by_date = has_criterion = false;
     const Known known = known_at_start_of(text, tables);
     const auto& [length, parts] = known;
-    if (kClauseBegins->matches(text) || have_common(parts, {"and", "too"})) named.end_clause();
     const size_t name = folder_at_start_of(text, folder);
     const bool is_name = name && name >= length && is_named(known, last, text.substr(name));
     if (length) last = parts;
@@ -286,9 +249,7 @@ std::optional<Reading> read_with(const Tables& tables, std::string_view text, co
     } else {
       reading.is_sure &= !says_more || parts.contains("subfolders");  // "Including subfolders"
       const bool means_all = have_common(parts, words_for_all);
-      const bool is_folder = have_common(parts, kKinds) && have_common(parts, folder_parts);
-      const bool is_kind = named.add(is_folder ? Parts{"folder"} : parts, means_all);
-      says_more = !means_all && !is_kind && !have_common(parts, kSure) && !is_short(text.substr(0, length));
+      says_more = !means_all && !have_common(parts, kSure) && !is_short(text.substr(0, length));
       reading.is_sure &= !have_common(parts, kUnsure);
       // Whoever names the year before the type wants years above.
       reading.is_sure &= !(is_by_date && parts.contains("type"));
@@ -314,7 +275,9 @@ std::optional<Reading> read_with(const Tables& tables, std::string_view text, co
         continue;
       }
       reading.adds |= parts.contains("too") || parts.contains("and");
-      if (is_kind || is_folder || have_common(parts, kPlain)) continue;
+      if (means_all || have_common(parts, kPlain) ||
+          (have_common(parts, kKinds) && have_common(parts, folder_parts)))
+        continue;
       for (const Parts& meant : {kMoving, kLinking, kCriteria})
         std::ranges::set_intersection(parts, meant, std::inserter(said, said.end()));
       if (!have_common(parts, said)) return std::nullopt;
@@ -329,10 +292,6 @@ std::optional<Reading> read_with(const Tables& tables, std::string_view text, co
   const bool says_how_many = said.contains("only") && said.contains("folders");  // "Fewer folders"
   reading.is_sure &= !says_more && !says_how_many;
   reading.grouping = *grouping;
-  if (named.are_all) return reading;
-  const bool may_be_a_name = sorts && said.contains("put");  // "Holland Fotos": "hol~" is a verb, too.
-  if (named.says_more || may_be_a_name || !reading.is_sure) return std::nullopt;
-  reading.only = std::move(named.kinds);
   return reading;
 }
 
@@ -392,18 +351,12 @@ std::optional<Reading> read_in_any_language(std::string_view text, const std::st
   std::optional<Reading> first;
   for (const Words& words : all) {
     const Tables tables{&words, &english_words()};
-    const auto read = [&](std::string_view text) {
-      const auto mixed = read_with(tables, text, folder, words_for_all);
-      // Which photos are meant must not depend on a word that another language has: "holiday".
-      return mixed && !mixed->only.empty() ? read_with({&words}, text, folder, words_for_all) : mixed;
-    };
-    auto reading = read(text);
+    auto reading = read_with(tables, text, folder, words_for_all);
     if (!reading) {
-      reading = read(without_settled_clauses(text, tables, settled));
+      reading = read_with(tables, without_settled_clauses(text, tables, settled), folder, words_for_all);
       if (reading) reading->is_sure = false;
     }
-    // What one language takes for the name of the folder may be a kind of files in others.
-    if (!first || (reading && !first->only.empty() && reading->only.empty())) first = reading;
+    if (!first) first = reading;
     // "Also" adds in English, and says nothing in German.
     if (!reading) continue;
     first->adds |= reading->adds;

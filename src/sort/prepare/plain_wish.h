@@ -3,7 +3,6 @@
 #pragma once
 
 #include <optional>
-#include <set>
 #include <span>
 #include <string_view>
 
@@ -28,11 +27,10 @@ struct Grouping {
 struct PlainWish {
   Grouping grouping;
   bool in_subfolders = false;
-  bool is_sure = true;           // No word in it may mean more than this.
-  std::set<FileKind> only = {};  // "My photos by month": all others stay. Empty when none is named.
+  bool is_sure = true;  // No word in it may mean more than this.
 
   // Then types and dates tell each file's place, and no model could do better.
-  bool needs_facts_alone() const { return is_sure && only.empty() && grouping != Grouping(); }
+  bool needs_facts_alone() const { return is_sure && grouping != Grouping(); }
 };
 
 // What the sort does in any case. A wish may say so, too: "… and set duplicates aside, without renaming
@@ -44,7 +42,7 @@ struct SettledOptions {
 };
 
 // Nothing for a wish with other words in it: nobody shall believe that they were followed. The name of the
-// sorted folder may stand in it, "sort Downloads by type", and so may kinds of files.
+// sorted folder may stand in it, "sort Downloads by type", and so may the kind of its files, if all have one.
 std::optional<PlainWish> read_wish(std::string_view prompt, std::string_view sorted_folder,
                                    std::optional<FileKind> of_all_files = std::nullopt,
                                    const SettledOptions& settled = {});

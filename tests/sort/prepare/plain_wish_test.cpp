@@ -127,7 +127,7 @@ TEST(WishTest, EverydayWishesAreUnderstood) {
         {"把下載的照片放到另一個資料夾", std::nullopt},
         {"整理下載，但不要依年份", std::nullopt},
         {"把下載的檔案都放到一個資料夾", std::nullopt},
-        {"整理下載裡的照片", Grouping()}}},
+        {"整理下載裡的照片", std::nullopt}}},
       {"下载",
        {{"帮我整理一下下载", Grouping()},
         {"请帮我把下载里的文件按类型分好", by_type},
@@ -249,37 +249,9 @@ TEST(WishTest, PhotosAreAllFilesWhereThereAreNoOthers) {
   for (const char* wish : {"Sort my photos by month", "Bilder nach Jahr", "按年份整理照片"}) {
     const auto read = read_wish(wish, "Holidays", kind_of_all(photos));
     EXPECT_TRUE(read && read->needs_facts_alone()) << wish;
-    EXPECT_FALSE(read_wish(wish, "Holidays", kind_of_all(mixed))->needs_facts_alone()) << wish;
+    EXPECT_FALSE(read_wish(wish, "Holidays", kind_of_all(mixed))) << wish;
   }
-}
-
-TEST(WishTest, KindsOfFilesMayBeNamedWhereNothingIsSaidOfOthers) {
-  using enum FileKind;
-  const std::pair<const char*, std::set<FileKind>> wishes[] = {
-      {"Sort my photos by month", {kImages}},
-      {"Sortier die Bilder auf dem Schreibtisch nach Monat", {kImages}},
-      {"classe mes photos par mois", {kImages}},
-      {"按月份整理照片", {kImages}},
-      {"사진을 월별로 정리해 줘", {kImages}},
-      {"Ordena las fotos de Descargas por mes", {kImages}},
-      {"Could you sort the photos and videos in Downloads by month, please?", {kImages, kVideos}},
-      {"Sort my photos by year\nby month instead", {kImages}},
-      {"Sort everything by month", {}},
-  };
-  for (const auto& [wish, kinds] : wishes) {
-    const auto read = read_wish(wish, "Downloads");
-    ASSERT_TRUE(read) << wish;
-    EXPECT_EQ(read->only, kinds) << wish;
-    EXPECT_EQ(read->grouping, (Grouping{false, Dates::kMonths})) << wish;
-  }
-  for (const char* wish :
-       {"Sort my photos by month, the rest by type", "Sort photos by month and videos by year",
-        "photos by month videos by year", "Sort by type, photos by month", "Sort by type\nphotos by month",
-        "Sort everything by month but not the photos", "Sort by month, leave the photos alone",
-        "Sort the good photos by month", "Sort my old photos by month", "Sort my holiday photos by month",
-        "Put my holiday photos into folders by month", "Sortiere Holland Fotos nach Monat",
-        "Put my photos into one folder"})
-    EXPECT_FALSE(read_wish(wish, "Downloads")) << wish;
+  EXPECT_FALSE(read_wish("Videos by month", "Holidays", kind_of_all(photos)));
 }
 
 }  // namespace

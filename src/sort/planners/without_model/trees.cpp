@@ -47,7 +47,7 @@ std::vector<TaxonomyOption> design_trees(const SortToPlan& sort, size_t most) {
   const std::vector<FileToPlace> files(sort.files.begin(), sort.files.end());
   const SortedFolder sorted(sort, files);
   const auto wish = read_wish(sort.prompt, sorted.name, sorted.kind, sorted.settled);
-  if (!wish || wish->grouping != Grouping() || !wish->only.empty()) return {};
+  if (!wish || wish->grouping != Grouping()) return {};
 
   const FolderWords& words = folder_words(sort.language);
   Trees trees = draw_trees(files, sorted, words);
