@@ -11,7 +11,7 @@ namespace quorva::service::integrations {
 struct PlanRow {
   std::string file_id;  // Names are not unique.
   std::string file;
-  std::string target_folder;  // Below the sorted folder; "/" nests.
+  std::string target_folder;  // Below the sorted folder, which is "."; "/" nests. "" is the file's own.
   std::optional<std::string> renamed_file;
   static const json::Record record;
 };

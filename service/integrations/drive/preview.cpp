@@ -9,6 +9,7 @@
 #include "base/text.h"
 #include "files/paths/file_names.h"
 #include "llm/protocol/no_model.h"
+#include "sort/plan/folder_paths.h"
 #include "sort/planners/plan_prompts.h"
 #include "sort/planners/without_model/plan_without_model.h"
 #include "sort/preview/folder_constraint.h"
@@ -120,7 +121,7 @@ std::vector<std::string> present_folders(Drive& drive, Listing& listing, const s
       list_subfolders(drive, listing, above, id->second);
     }
   }
-  std::vector<std::string> paths;
+  std::vector<std::string> paths{std::string(kTopFolder)};
   for (const auto& [path, _] : listing.folder_ids) paths.push_back(path);
   return paths;
 }
@@ -232,9 +233,10 @@ class BatchPlanner {
       const ListedFile& listed = *taken.mapped();
       const auto name = sort_.rename ? new_name_of(listed, row.rename.value_or("")) : std::nullopt;
       const bool only_renames = row.target_folder == listed.dir;
-      preview.rows.push_back({listed.file.id, listed.file.name, only_renames ? "" : row.target_folder, name});
+      const std::string folder(row.target_folder.empty() ? kTopFolder : row.target_folder);
+      preview.rows.push_back({listed.file.id, listed.file.name, only_renames ? "" : folder, name});
       preview.files.push_back({listed.file.id, listed.file.parents.front(), listed.file.name});
-      if (!only_renames) folders_.insert(row.target_folder);
+      if (!row.target_folder.empty()) folders_.insert(row.target_folder);
     }
   }
 

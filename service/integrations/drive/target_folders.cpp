@@ -3,10 +3,12 @@
 #include <vector>
 
 #include "base/text.h"
+#include "sort/plan/folder_paths.h"
 
 namespace quorva::service::integrations {
 
 std::optional<std::string> TargetFolders::id_of(std::string_view path) {
+  if (trim(path) == kTopFolder) return job_.folder_id;
   std::vector<std::string> names;
   for (const std::string_view part : split(path, '/')) {
     const std::string& name = names.emplace_back(trim(part));

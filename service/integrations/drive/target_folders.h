@@ -14,7 +14,8 @@ class TargetFolders {
  public:
   TargetFolders(Database& db, Drive& drive, const DriveJob& job) : db_(db), drive_(drive), job_(job) {}
 
-  // Of "Invoices/2024" below the sorted folder. Nothing when a part of it is blank, "." or "..".
+  // Of "Invoices/2024" below the sorted folder, or of that itself, which is ".". Nothing when a part of a path
+  // is blank, "." or "..".
   std::optional<std::string> id_of(std::string_view path);
 
  private:

@@ -148,7 +148,7 @@ test("what the model leaves is told with its reason, and a folder that exists is
   });
   expect(await previewOf({ sortingPlan: [planned("Work/2025")], leftInPlace })).toMatchObject({
     newFolders: ["Work/2025"],
-    presentFolders: ["Work", "Work/2024"],
+    presentFolders: [".", "Work", "Work/2024"],
   });
   const asAsked = JSON.stringify({ sortingPlan: [planned("Work/2024")], leftInPlace });
   const onceMore = { contains: "in a form of your own", text: asAsked };
@@ -159,6 +159,29 @@ test("what the model leaves is told with its reason, and a folder that exists is
   expect(await previewOf({ sortingPlan: [], leftInPlace: [] })).toMatchObject({
     warning: expect.stringContaining("found no place for 2"),
   });
+});
+
+test("a model's plan leads into the folders that are there", async () => {
+  const models = await startModelServer();
+  const { ask, google, inbox, preview } = await startDrive([], { models: models.endpoints });
+  google.addFile("out.pdf", google.addFolder("Insurance", inbox));
+  const planned = {
+    "Insurance/out.pdf": [".", "out.pdf"],
+  };
+  for (const name of Object.keys(planned)) if (!name.includes("/")) google.addFile(name, inbox);
+  const sortingPlan = Object.entries(planned).map(([file, [targetFolder]]) => ({ file, targetFolder }));
+  await models.play([{ contains: "Put them away", always: true, text: JSON.stringify({ sortingPlan }) }]);
+
+  const { body } = await preview({ prompt: "Put them away", include_subdirectories: true });
+  expect(body.newFolders).toEqual([]);
+  const plan = { sortingPlan: body.sortingPlan };
+  const { body: applied } = await ask("POST", "google-drive/sort/apply", { job_id: body.job_id, plan });
+  expect(applied).toMatchObject({ moved: sortingPlan.length, skipped: 0, failed: 0 });
+  expect(Object.values(google.paths(inbox)).sort()).toEqual(
+    Object.values(planned)
+      .map(([, path]) => path)
+      .sort(),
+  );
 });
 
 test("apply follows the rows, and leaves alone what has changed or is not its own", async () => {

@@ -3,7 +3,7 @@ import { setSignedIn } from "../../../../ui/account/account.svelte";
 import { ask, needsReauth } from "../../../../ui/integrations/client";
 import { Connections, type Connection } from "../../../../ui/pages/integrations/catalog/connections.svelte";
 import { needsUpdate, type Entry } from "../../../../ui/pages/integrations/catalog/entries";
-import { warningOf, type Job, type Preview } from "../../../../ui/pages/integrations/drive/driveCalls";
+import { isBad, warningOf, type Job, type Preview } from "../../../../ui/pages/integrations/drive/driveCalls";
 import { summaryOf } from "../../../../ui/pages/integrations/drive/jobTexts";
 import { Board } from "../../../../ui/pages/integrations/requests/board.svelte";
 import { sayFailure } from "../../../../ui/text/say";
@@ -61,6 +61,18 @@ test.each([
   expect(summaryOf({ status, moved: 1, applied_at: time, undone_at: time } as Job, seconds * 1000)).toBe(
     `moved 1 file · ${text}`,
   );
+});
+
+test.each([
+  ["Taxes/2024", "", false],
+  [".", "", false], // The sorted folder itself.
+  ["", "new.pdf", false], // Stays in its folder.
+  ["", "", true],
+  ["Taxes//2024", "", true],
+  ["Taxes/.", "", true],
+  ["../Out", "new.pdf", true],
+])("whether a file can't go into '%s' as '%s'", (targetFolder, renamed_file, expected) => {
+  expect(isBad({ file_id: "1", file: "a.pdf", targetFolder, renamed_file })).toBe(expected);
 });
 
 test("no warning of a newer service is lost", () => {

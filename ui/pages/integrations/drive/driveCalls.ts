@@ -22,7 +22,7 @@ export interface Preview {
   job_id: string;
   sortingPlan: Row[];
   newFolders: string[];
-  presentFolders?: string[]; // Below the sorted folder, by their paths.
+  presentFolders?: string[]; // By their paths below the sorted folder, which is ".".
   staying?: { file: string; reason: string; reasonPhrase: SaidPhrase | null }[];
   warning?: string;
   warningPhrases?: SaidPhrase[];
@@ -69,6 +69,13 @@ export const canBeUndone = ({ undo_recovery_version }: Applied | Job) => undo_re
 export const destinationsOf = (rows: Row[]) => [
   ...new Set(rows.map(({ targetFolder }) => targetFolder.trim()).filter(Boolean)),
 ];
+
+// The service would let such a row fail. One without a folder only gives its file a new name; "." is the
+// sorted folder itself.
+export const isBad = ({ targetFolder, renamed_file }: Row) =>
+  !(targetFolder === "" && renamed_file) &&
+  targetFolder.trim() !== "." &&
+  targetFolder.split("/").some((part) => /^\.{0,2}$/.test(part.trim()));
 
 // A newer service may warn of something that these pages cannot say.
 export function warningOf({ warning, warningPhrases }: Preview): string | undefined {
