@@ -175,7 +175,6 @@ class BatchPlanner {
   void plan_without_model(std::span<const ListedFile> files) {
     Unplanned unplanned = by_path(files);
     describe(unplanned);
-    sort_.existing_folders = {folders_.begin(), folders_.end()};
     try {
       take(settle_plan(without_model::plan_without_model(sort_), sort_), unplanned);
     } catch (const Error& error) {
@@ -203,6 +202,7 @@ class BatchPlanner {
   }
 
   void describe(const Unplanned& files) {
+    sort_.existing_folders.assign(folders_.begin(), folders_.end());
     sort_.files.clear();
     for (const auto& [path, listed] : files) {
       sort_.files.emplace_back(

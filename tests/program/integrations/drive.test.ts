@@ -167,6 +167,7 @@ test("a model's plan leads into the folders that are there", async () => {
   google.addFile("out.pdf", google.addFolder("Insurance", inbox));
   const planned = {
     "Insurance/out.pdf": [".", "out.pdf"],
+    "policy.pdf": ["insurance", "Insurance/policy.pdf"],
   };
   for (const name of Object.keys(planned)) if (!name.includes("/")) google.addFile(name, inbox);
   const sortingPlan = Object.entries(planned).map(([file, [targetFolder]]) => ({ file, targetFolder }));
