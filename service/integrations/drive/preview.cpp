@@ -9,6 +9,7 @@
 #include "base/text.h"
 #include "files/paths/file_names.h"
 #include "llm/protocol/no_model.h"
+#include "service/integrations/drive/target_folders.h"
 #include "sort/plan/folder_paths.h"
 #include "sort/planners/plan_prompts.h"
 #include "sort/planners/without_model/plan_without_model.h"
@@ -46,11 +47,6 @@ struct Listing {
   std::set<std::string> opened;                   // The ids of those whose subfolders are among them.
   bool is_cut = false;
 };
-
-std::string without_separators(std::string_view name) {
-  const std::string safe(trim(replace_each(replace_each(name, '/', '_'), '\\', '_')));
-  return safe.empty() || safe == "." || safe == ".." ? "_" : safe;
-}
 
 // For Google's own documents, as its desktop client names them. Empty for other files.
 std::string_view extension_for(std::string_view mime_type) {

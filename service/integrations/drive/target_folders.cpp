@@ -7,6 +7,11 @@
 
 namespace quorva::service::integrations {
 
+std::string without_separators(std::string_view name) {
+  const std::string safe(trim(replace_each(replace_each(name, '/', '_'), '\\', '_')));
+  return safe.empty() || safe == "." || safe == ".." ? "_" : safe;
+}
+
 std::optional<std::string> TargetFolders::id_of(std::string_view path) {
   if (trim(path) == kTopFolder) return job_.folder_id;
   std::vector<std::string> names;
@@ -27,7 +32,9 @@ std::optional<std::string> TargetFolders::id_of(std::string_view path) {
 TargetFolders::IdsByName& TargetFolders::subfolders_of(const std::string& parent) {
   if (!listed_.contains(parent)) {
     IdsByName ids;
-    for (const DriveFile& folder : drive_.subfolders(parent)) ids.emplace(folder.name, folder.id);
+    const std::vector<DriveFile> folders = drive_.subfolders(parent);
+    for (const DriveFile& folder : folders) ids.emplace(folder.name, folder.id);
+    for (const DriveFile& folder : folders) ids.emplace(without_separators(folder.name), folder.id);
     listed_.emplace(parent, std::move(ids));
   }
   return listed_.at(parent);

@@ -10,12 +10,15 @@
 
 namespace quorva::service::integrations {
 
+// The name by which plans know a file or folder of Drive, where "2023/24" and "Photos " are names, too.
+std::string without_separators(std::string_view name);
+
 class TargetFolders {
  public:
   TargetFolders(Database& db, Drive& drive, const DriveJob& job) : db_(db), drive_(drive), job_(job) {}
 
-  // Of "Invoices/2024" below the sorted folder, or of that itself, which is ".". Nothing when a part of a path
-  // is blank, "." or "..".
+  // Of "Invoices/2024" below the sorted folder, or of that itself, which is ".". Nothing when a part of a
+  // path is blank, "." or "..".
   std::optional<std::string> id_of(std::string_view path);
 
  private:

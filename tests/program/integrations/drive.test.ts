@@ -165,9 +165,12 @@ test("a model's plan leads into the folders that are there", async () => {
   const models = await startModelServer();
   const { ask, google, inbox, preview } = await startDrive([], { models: models.endpoints });
   google.addFile("out.pdf", google.addFolder("Insurance", inbox));
+  for (const name of ["Taxes 2023/24", "Photos "]) google.addFolder(name, inbox);
   const planned = {
     "Insurance/out.pdf": [".", "out.pdf"],
     "policy.pdf": ["insurance", "Insurance/policy.pdf"],
+    "tax.pdf": ["Taxes 2023_24", "Taxes 2023/24/tax.pdf"],
+    "beach.jpg": ["Photos", "Photos /beach.jpg"],
   };
   for (const name of Object.keys(planned)) if (!name.includes("/")) google.addFile(name, inbox);
   const sortingPlan = Object.entries(planned).map(([file, [targetFolder]]) => ({ file, targetFolder }));
