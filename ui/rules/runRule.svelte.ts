@@ -134,7 +134,8 @@ async function checkRuleRun(run: RuleRun): Promise<"run" | "approved" | "decline
     const preview = await run.stop
       .follow("execute_rules_dry_run", { ruleIds, filePaths, rootPath })
       .catch((failure) => {
-        if (ruleIds.length > 1) throw failure; // The core asks about single rules only.
+        // The core asks about single rules only, and not about a few files.
+        if (ruleIds.length > 1 || run.asksAlways) throw failure;
         console.error("Rule preview failed, running with the engine guard only:", failure);
       });
     if (preview === null) return "declined";

@@ -50,6 +50,13 @@ test.each<[string, RulesDryRunSummary | null, boolean | undefined, string[], boo
   expect(ruleRun.isChecking).toBe(false);
 });
 
+test("whoever has seen nothing gets no run without a preview", async () => {
+  const core = startCore({ execute_rules_dry_run: () => Promise.reject("broken") });
+  const run = { ruleIds: ["r"], filePaths: [], rootPath: "/in", source: "test", alsoTags: false };
+  await expect(runRulesWithConfirmation({ ...run, stop: new RunStop(), asksAlways: true })).rejects.toThrow();
+  expect(core.calls.map(({ command }) => command)).toEqual(["execute_rules_dry_run"]);
+});
+
 test.each<[string, string, () => unknown, object | null]>([
   ["the check", "execute_rules_dry_run", () => refuse("Halted", "task.stopped"), null],
   ["a check that ends all the same", "execute_rules_dry_run", () => summary(1), null],
