@@ -200,7 +200,9 @@ test("all rules of one request are tried, saved and run, and a refinement keeps 
   await fireEvent.input(screen.getByRole("textbox", { name: /refine/ }), {
     target: { value: "Zips are archives" },
   });
-  await press("Refine");
+  const refine = screen.getByRole("button", { name: "Refine" });
+  await expect.poll(() => refine.matches(":disabled")).toBe(false); // The folder is listed again after the run.
+  await click(refine);
   await screen.findByText("Archives");
   expect(core.calls.find(({ command }) => command === "refine_rule")?.args).toMatchObject({
     rule: { name: "Papers" },

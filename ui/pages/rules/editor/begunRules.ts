@@ -23,14 +23,14 @@ export function openRule(query: URLSearchParams): BegunRule {
     known.trial.isPageOpen = true;
     return known;
   }
+  const [folder = "", ...alsoIn] = query.getAll("folder");
   const editor = new Editor(ruleId, {
     prompt: query.get("prompt") ?? "",
-    folder: query.get("folder") ?? "",
+    folder,
     isOnce: query.get("once") === "true",
   });
   const rule = { address, editor, trial: new Trial(editor) };
-  const folder = query.get("folder");
-  if (folder) void rule.trial.useFolder(folder);
+  if (folder) void rule.trial.useFolder(folder, alsoIn);
   begun.get().add(rule);
   return rule;
 }

@@ -1,5 +1,6 @@
 // Trying the rules of the editor on a real folder: a preview of the drafts, a run, and the undo of that.
 import { sayFailure } from "../../../text/say";
+import { codeOf } from "../../../bridge/failure";
 import { pickFolder } from "../../../bridge/pickFolder";
 import { toast } from "../../../components/toast.svelte";
 import type { RuleDryRunResult, RuleRunResult } from "../../../generated/commands";
@@ -19,7 +20,8 @@ import type { TextKey } from "../../../text/tables";
 import type { Editor } from "./editor.svelte";
 
 export class Trial {
-  folder = $state("");
+  folder = $state(""); // From which the rule's destinations count.
+  alsoIn = $state.raw<readonly string[]>([]); // Further folders with files for the same run.
   files = $state.raw<string[]>([]);
   listing = $state<"picking" | "scanning" | null>(null);
   previews = $state.raw<RuleDryRunResult[]>([]); // One for each rule.
@@ -34,6 +36,10 @@ export class Trial {
 
   constructor(editor: Editor) {
     this.#editor = editor;
+  }
+
+  get folders(): string[] {
+    return this.folder ? [this.folder, ...this.alsoIn] : [];
   }
 
   get isIdle(): boolean {
@@ -58,8 +64,8 @@ export class Trial {
     if (folder) await this.useFolder(folder);
   }
 
-  async useFolder(folder: string) {
-    this.folder = folder;
+  async useFolder(folder: string, alsoIn: readonly string[] = []) {
+    [this.folder, this.alsoIn] = [folder, alsoIn];
     this.finished = undefined;
     await this.#scan("autoCreate.error.scanFailed");
     if (this.folder) void this.#editor.suggestTagsOf(folder);
@@ -99,7 +105,8 @@ export class Trial {
     await editor.perform("running", "autoCreate.error.executionFailed", async () => {
       await editor.store(editor.isOnce);
       await this.#listAgain();
-      const run = this.#runOf(this.files, this.folder, "create_page_test");
+      const asksAlways = this.alsoIn.length > 0; // Nobody has chosen these folders by hand.
+      const run = { ...this.#runOf(this.files, this.folder, "create_page_test"), asksAlways };
       const running = runRulesWithConfirmation(run).finally(() => editor.isOnce && editor.forget());
       if (await this.#outcome(running)) await this.#scan();
     });
@@ -143,7 +150,17 @@ export class Trial {
 
   // Files may have come or gone since the folder was chosen.
   async #listAgain() {
-    this.files = await listRunFiles(this.folder, this.withSubfolders);
+    this.files = await this.#listFiles();
+  }
+
+  // Of several folders, one may not exist: not everybody has a Desktop.
+  async #listFiles(): Promise<string[]> {
+    const list = (folder: string) =>
+      listRunFiles(folder, this.withSubfolders).catch((failure) => {
+        if (this.alsoIn.length > 0 && codeOf(failure) === "folder.gone") return [];
+        throw failure;
+      });
+    return [...new Set((await Promise.all(this.folders.map(list))).flat())];
   }
 
   async #scan(failed: TextKey = "autoCreate.error.rescanFailed") {
@@ -153,7 +170,7 @@ export class Trial {
     this.dropPreview();
     const isNewest = this.#newestScan();
     try {
-      const files = await listRunFiles(this.folder, this.withSubfolders);
+      const files = await this.#listFiles();
       if (isNewest()) this.files = files;
     } catch (failure) {
       if (isNewest()) this.folder = "";
