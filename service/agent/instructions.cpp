@@ -119,12 +119,12 @@ constexpr const char* kTools = R"json([
      "changes": {"type": "array", "items": {"type": "string"}, "description": "Only these, by their id from get_activity"},
      "items": {"type": "array", "items": {"type": "string"}, "description": "Only these files go back, the others stay: names, words of names, or folders that they went into"}}}},
   {"name": "offer_rule",
-   "description": "Show the person a button that opens the page Rules with a wish filled in. There they try the rule and run it, once or always. Rules go by names, dates, types, and what documents and scans say.",
+   "description": "Show a button that opens the page Rules with a wish filled in. There they try the rule and run it, once or always. Rules go by names, dates, types, and what documents and scans say.",
    "parameters": {"type": "object", "required": ["wish"], "properties": {
      "wish": {"type": "string", "description": "What the rule shall do, in the person's language, with every file name and folder, each on its own line. Last, which files stay, and why"},
-     "folder": {"type": "string", "description": "Where the files lie"},
+     "folder": {"type": "array", "items": {"type": "string"}, "description": "Each folder where files lie"},
      "next": {"type": "string"},
-     "once": {"type": "boolean", "description": "Only for the files that are there now: the rule isn't kept"}}}},
+     "once": {"type": "boolean", "description": "Only for the files there now: the rule isn't kept"}}}},
   {"name": "ask_user",
    "description": "Ask the person one question with 2 to 4 short answers to choose from.",
    "parameters": {"type": "object", "required": ["question", "options"], "properties": {

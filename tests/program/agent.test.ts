@@ -1,6 +1,6 @@
 // The home chat with a language model: the real program and its service, and a model that says what a test tells it
 // to, however hostile.
-import { existsSync, symlinkSync } from "node:fs";
+import { existsSync, readdirSync, symlinkSync } from "node:fs";
 import { expect, test } from "vitest";
 import { startAgent, tool } from "./agentChat";
 import { useBrowser } from "./browser";
@@ -321,6 +321,39 @@ test("a plan that came to nothing leaves room for another, also from one folder 
   await window.getByText(next).first().waitFor();
   await press(window, "Set up in Rules");
   await expect.poll(() => window.getByRole("textbox").first().inputValue()).toBe(wish);
+});
+
+test("a rule for one run takes its files from several folders, after one question and with one undo", async () => {
+  const { home, models, window, send } = await startAgent(newProfile, {
+    "Documents/bike insurance.txt": "1",
+    "Documents/letter.txt": "2",
+    "Downloads/bike manual.txt": "3",
+  });
+  const before = [look(`${home}/Documents`), look(`${home}/Downloads`)];
+  const wish = "Everything about the bike into Documents/Bike";
+  // There is no Desktop, and the whole home folder is none for rules.
+  await send("All of the bike in one place", [
+    { calls: [tool("offer_rule", { wish, folder: ["~"], once: true })] },
+  ]);
+  await press(window, "Set up in Rules");
+  const conditions = { conditions: [{ field: "file.name", comparator: "contains", value: "bike" }] };
+  const actions = [{ actionType: "MOVE", params: { destination: "Bike" } }];
+  await models.play([
+    { text: JSON.stringify({ success: true, rule: { name: "Bike", conditions, actions } }) },
+  ]);
+  await press(window, "Generate Rule");
+  await window.getByText("3 files found").waitFor();
+
+  const run = window.locator(".btn-primary", { hasText: "Run Once" });
+  await run.click();
+  await window.getByText("2 files in 2 folders would move into 1 folder.").waitFor();
+  expect([look(`${home}/Documents`), look(`${home}/Downloads`)]).toEqual(before);
+  await press(window, "Move 2 files");
+  await window.getByText("2 processed").waitFor();
+  expect(readdirSync(`${home}/Documents/Bike`).sort()).toEqual(["bike insurance.txt", "bike manual.txt"]);
+  await press(window, "Undo this run");
+  await window.getByText("This run was undone").first().waitFor();
+  expect([look(`${home}/Documents`), look(`${home}/Downloads`)]).toEqual(before);
 });
 
 test("a file that the search has found and the answer names can be opened from there", async () => {

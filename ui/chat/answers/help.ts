@@ -66,8 +66,8 @@ function helpHistory({ messages }: Conversation): ChatMessage[] {
   return told.filter(({ content }) => content).slice(-10);
 }
 
-export function openRuleBuilder({ plainWords, draftId, isOnce }: RuleCard) {
+export function openRuleBuilder({ plainWords, draftId, alsoIn, isOnce }: RuleCard) {
   const folder = /\|(.+)/s.exec(draftId)?.[1];
   const prompt = plainWords.charAt(0).toUpperCase() + plainWords.slice(1);
-  navigate(newRuleAddress({ prompt, folder, isOnce }));
+  navigate(newRuleAddress({ prompt, folder, alsoIn, isOnce }));
 }

@@ -256,6 +256,7 @@ export interface RuleCard {
   safety: SafetyLine;
   setupInBuilder?: boolean;
   isOnce?: boolean; // It shall run, and not be kept.
+  alsoIn?: string[]; // Further folders in which its files lie.
   error?: string;
 }
 

@@ -117,13 +117,35 @@ test("the undo of one file is told with that file and its folder", async () => {
   expect(sessions).toMatchObject([{ folder: "/home/ann/Documents/In", file: "a.pdf" }]);
 });
 
-test("a rule is offered for the folder that is meant, and knows that it is wished for once", async () => {
+const documents = "/home/ann/Documents";
+test.each<[string, object, string, string, string[]?]>([
+  ["the folder that is meant", { folder: "다운로드" }, "/home/ann/Downloads", "Downloads"],
+  [
+    "each that a single run is for, once",
+    { folder: ["~/Documents", "~/Bikes", "~/Documents"], once: true },
+    documents,
+    "Documents and Bikes",
+    ["/home/ann/Bikes"],
+  ],
+  [
+    "those where most files lie, in place of the home folder",
+    { folder: "~", once: true },
+    documents,
+    "Documents and Desktop", // There is none for downloads.
+    ["/home/ann/Desktop"],
+  ],
+  ["none, when it stays and is for several", { folder: ["~/Documents", "~/Bikes"] }, "", ""],
+])("a rule is offered for %s", async (_, given, folder, subtitle, alsoIn = []) => {
   const blocks: unknown[] = [];
   const turn = { ...environment.turn, add: (block: unknown) => blocks.push(block) };
-  const folders = { ...environment.folders, meant: async () => "/home/ann/Downloads" };
+  const folders = {
+    ...environment.folders,
+    meant: async (path: string) => path.replace("다운로드", "Downloads"),
+    standard: (name: string) =>
+      name === "Downloads" ? { name: "ann", path: "/home/ann" } : { name, path: `/home/ann/${name}` },
+  };
   const asking = { ...environment, turn, folders } as unknown as ToolEnvironment;
-  await runTool(asking, "offer_rule", JSON.stringify({ wish: "Move it", folder: "다운로드", once: true }));
-  expect(blocks).toMatchObject([
-    { rule: { draftId: "rule|/home/ann/Downloads", subtitle: "Downloads", isOnce: true } },
-  ]);
+  await runTool(asking, "offer_rule", JSON.stringify({ wish: "Move it", ...given }));
+  const isOnce = "once" in given;
+  expect(blocks).toMatchObject([{ rule: { draftId: `rule|${folder}`, subtitle, alsoIn, isOnce } }]);
 });
