@@ -18,8 +18,9 @@ inline constexpr Phrase kKeepsNewName{"undo.keeps_new_name", "{file} keeps its n
 inline constexpr Phrase kGetsOldName{
     "undo.gets_old_name", "{name} gets its old name {file} back, because the new one belongs to another"};
 
-// Of what the first step of a run had taken from home, and that comes back to `home`. Nothing when it has one
-// of its old names there, or another one because its own is taken.
+// Of what the first step of a run had taken from home, and that comes back to `home`. Nothing when it is
+// called there as it was before this run, or before the earlier ones that are undone with it, or has another
+// name because its own is taken.
 std::optional<Sentence> kept_name(const FileLines& lines, int first, std::string_view home);
 
 // The same for Activity: by the last row of each run that these steps of one file or folder belong to.

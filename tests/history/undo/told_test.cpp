@@ -546,6 +546,26 @@ TEST_F(ToldTest, NamesThatAPersonLetsGoRoundAreKept) {
   }
 }
 
+TEST_F(ToldTest, NamesThatAPersonExchangesBackAfterAnUndoAreTold) {
+  for (const char* file : {"a", "b"}) put(file, file);
+  const auto exchange_names = [&] {
+    move_by_hand("x/a", "x/t");
+    move_by_hand("x/b", "x/a");
+    move_by_hand("x/t", "x/b");
+  };
+  const Texts told = {"a keeps its new name: b", "b keeps its new name: a"};
+  std::vector<std::string> runs;
+  for (const char* a_is : {"b", "a"}) {
+    const std::string run = runs.emplace_back(sort({{"a", "x/a"}, {"b", "x/b"}}));
+    exchange_names();
+    EXPECT_EQ(all(check(run).warnings), told);
+    EXPECT_EQ(all(undo(run).errors), told);
+    EXPECT_EQ(read(a_is), "a");
+    EXPECT_EQ(entry(run).names_kept, 2);
+  }
+  EXPECT_EQ(entry(runs[0]).names_kept, 0);  // By now they have those again.
+}
+
 TEST_F(ToldTest, ANameThatAnotherFileHadTakenComesBackOnceItIsFree) {
   for (const char* file : {"P/a", "Z/z", "Y/y"}) put(file, file);
   const std::string first = sort({{"P/a", "Z/a"}}), second = sort({{"Z/a", "Y/a"}});
