@@ -279,7 +279,7 @@ bool Undoing::may_replace(const Own& own) {
   const auto checked = known->second ? parse_time(*known->second) : std::nullopt;
   const fs::path home = context_.lines->home(own.steps.front());
   const auto there = file_facts(home);
-  return (!checked || !there || there->changed <= *checked) && can_replace(oldest(own).item, home);
+  return there && (!checked || there->changed <= *checked) && can_replace(oldest(own).item, home);
 }
 
 // Only files replace files, but none that another run has put there. And nobody has agreed to lose another
@@ -504,8 +504,9 @@ WayBack Undoing::way_of(Item item, const Own& own, const Finding& finding, const
   }
   switch (stays->second) {
     case Reason::kTaken: {
-      way.taken = file_facts(home_now).value_or(FileFacts());
-      way.is_kept = !can_replace(item, home_now);
+      const auto there = file_facts(home_now);  // What has yet to come there can't be shown, nor replaced.
+      way.taken = there.value_or(FileFacts());
+      way.is_kept = !there || !can_replace(item, home_now);
       way.reason = {kStaysBesideOther, {{"file", way.then}, {"place", way.home}}};
       way.end = End::kStays;
       return way;

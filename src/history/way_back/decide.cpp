@@ -187,8 +187,7 @@ class Deciding {
     if (things_.at(item).is_gone) return things_.at(to).is_folder ? stand_in(to, item) : keep_out_of(item);
     const bool comes_home_too = goes_home(to) && decision_.wanted.at(to) != things_.at(to).place;
     if (!has_answer(item) && !comes_home_too) return stay(item, Reason::kTaken);
-    const bool want_one_name = goal(item) == goal(to);
-    if (things_.at(item).if_taken == IfTaken::kReplaces && want_one_name && !comes_home_too &&
+    if (things_.at(item).if_taken == IfTaken::kReplaces && lies_at_home_of(to, item) && !comes_home_too &&
         !things_.at(to).is_folder) {
       decision_.replaced.insert(to);
       replaces_[item] = to;
@@ -200,6 +199,17 @@ class Deciding {
       }
     }
     has_changed_ = true;
+  }
+
+  // The person was asked about that one alone, perhaps in a new folder where the old one had been.
+  bool lies_at_home_of(Item other, Item item) const {
+    Place there = things_.at(other).place, home = things_.at(item).home.value();
+    while (there != home) {
+      if (there.name != home.name || there.folder == kTopItem || home.folder == kTopItem) return false;
+      there = things_.at(there.folder).place;
+      home = things_.at(home.folder).place;
+    }
+    return true;
   }
 
   // That for a photo holds for its edits, too. But it replaces only what the person was asked about.

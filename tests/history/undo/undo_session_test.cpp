@@ -117,6 +117,21 @@ TEST_F(UndoSessionTest, OnlyTheFileThatTheCheckHadShownIsReplaced) {
   EXPECT_THAT(tree(), ElementsAre("a: a", "b (restored): b", "b: saved while the person was thinking"));
 }
 
+TEST_F(UndoSessionTest, AFileInANewFolderOfTheOldNameIsReplaced) {
+  for (const char* file : {"old/a", "x/b"}) put(file, file);
+  LedgerRun merge(*db, {.id = random_uuid(), .folder = folder, .prompt = {}, .operation = "consolidate"});
+  merge.move({.from = folder / "old/a", .to = folder / "x/a"});
+  merge.remove_left_folders({folder / "old"});
+  const std::string session = merge.close().session_id;
+  put("old/a", "new");
+  let_clock_come_after();
+  UndoContext context = undo_search_roots({}, {});
+  const PreflightResult check = preflight_undo_session(*db, session, context);
+  EXPECT_FALSE(check.operations.at(0).conflict_detail.value().must_stay);
+  EXPECT_EQ(undo(session, UndoAction::kOverwrite).files_restored, 1u);
+  EXPECT_THAT(tree(), ElementsAre("old/a: old/a", "x/b: x/b"));
+}
+
 TEST_F(UndoSessionTest, AlsoTheLongestNameComesBackBesideAnother) {
   const std::string name = std::string(251, 'n') + ".txt";
   put(name, "old");
