@@ -319,18 +319,14 @@ void find_files(Database& db, const std::string& session_id, std::vector<Session
       row.operation.undone = !has_gone && !comes_later && !is_deleted_copy(lines, *step);
       if (!row.operation.undone) continue;
     }
-    const bool has_left_again =  // Not if another run has only given it a name that it keeps.
-        row.operation.undone && std::ranges::any_of(lines.steps_of(item), [&](int each) {
+    const std::vector<int>& steps = lines.steps_of(item);
+    const auto next =
+        std::ranges::find_if(steps, [&](int each) {  // Not if it has only got a name that it keeps.
           const FileLines::Step& other = lines.at(each);
           return other.by == FileLines::By::kRun && !other.undone && !lines.only_renames(each);
         });
-    if (has_left_again) {
-      int first = *step;
-      for (const int each : lines.led_to(*step)) {  // Newest first.
-        if (lines.at(each).session == session_id) first = each;
-      }
-      row.current_path = lines.home(first);
-    }
+    const bool has_left_again = row.operation.undone && next != steps.end();
+    if (has_left_again) row.current_path = lines.home(*next);
     if (has_left_again || lines.at(*step).by != FileLines::By::kRun) continue;
     row.current_path = lines.now(item).value_or(row.current_path);
     const std::string* identity = lines.identity(item);

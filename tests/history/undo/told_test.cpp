@@ -566,6 +566,17 @@ TEST_F(ToldTest, NamesThatAPersonExchangesBackAfterAnUndoAreTold) {
   EXPECT_EQ(entry(runs[0]).names_kept, 0);  // By now they have those again.
 }
 
+TEST_F(ToldTest, WhatHasLeftAgainIsToldWhereItHadComeBackTo) {
+  put("a", "a");
+  const std::string first = sort({{"a", "x/a"}});
+  move_by_hand("x/a", "x/new");
+  const std::string second = sort({{"x/new", "y/new"}});
+  undo(first);
+  sort({{"new", "z/new"}});
+  for (const std::string& run : {first, second})
+    EXPECT_EQ(get_session_details(*db, run, true).operations.at(0).current_path, folder / "new");
+}
+
 TEST_F(ToldTest, ANameThatAnotherFileHadTakenComesBackOnceItIsFree) {
   for (const char* file : {"P/a", "Z/z", "Y/y"}) put(file, file);
   const std::string first = sort({{"P/a", "Z/a"}}), second = sort({{"Z/a", "Y/a"}});
