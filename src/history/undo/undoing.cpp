@@ -304,12 +304,15 @@ std::optional<fs::path> Undoing::search(Item file) {
     const Own& own = own_.at(file);
     found = find_moved_file(db_, context_, own.steps.front());
     if (is_found()) context_.given.emplace(found.path, file);
-    if (found.kind == Kind::kAlreadyHome) know_from_now_on(file, found.path);
+    const fs::path home = context_.lines->home(own.steps.front());
+    if (is_found() && (found.kind == Kind::kAlreadyHome || found.path.parent_path() == home.parent_path()))
+      know_from_now_on(file, found.path);
   }
   return is_found() ? std::optional(found.path) : std::nullopt;
 }
 
-// What moves gets a row with its identity. A copy that is home already gets none, but may go on later.
+// What moves gets a row with its identity. A copy that is home already, under whatever name, gets none. But
+// it may go on later, and Activity tells where it is.
 void Undoing::know_from_now_on(Item file, const fs::path& place) {
   const FileLines& lines = *context_.lines;
   const auto identity = lines.identity(file) ? identity_of(place) : std::nullopt;

@@ -577,6 +577,20 @@ TEST_F(ToldTest, WhatHasLeftAgainIsToldWhereItHadComeBackTo) {
     EXPECT_EQ(get_session_details(*db, run, true).operations.at(0).current_path, folder / "new");
 }
 
+TEST_F(ToldTest, FilesOfACopiedHomeThatHaveExchangedNamesAreFoundAfterTheUndo) {
+  for (const char* file : {"a", "b"}) put(file, file);
+  const std::string run = sort({{"a", "new a"}, {"b", "new b"}});
+  move_by_hand("new a", "t");
+  move_by_hand("new b", "new a");
+  move_by_hand("t", "new b");
+  const fs::path copy = folder.parent_path() / "copy";
+  fs::copy(folder, copy, fs::copy_options::recursive);
+  fs::remove_all(folder);
+  fs::rename(copy, folder);
+  undo(run);
+  expect_activity_is_true(run);
+}
+
 TEST_F(ToldTest, ANameThatAnotherFileHadTakenComesBackOnceItIsFree) {
   for (const char* file : {"P/a", "Z/z", "Y/y"}) put(file, file);
   const std::string first = sort({{"P/a", "Z/a"}}), second = sort({{"Z/a", "Y/a"}});
