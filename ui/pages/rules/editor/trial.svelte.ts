@@ -105,7 +105,7 @@ export class Trial {
     await editor.perform("running", "autoCreate.error.executionFailed", async () => {
       await editor.store(editor.isOnce);
       await this.#listAgain();
-      const asksAlways = this.alsoIn.length > 0; // Nobody has chosen these folders by hand.
+      const asksAlways = editor.isOnce; // Nobody has chosen its files by hand.
       const run = { ...this.#runOf(this.files, this.folder, "create_page_test"), asksAlways };
       const running = runRulesWithConfirmation(run).finally(() => editor.isOnce && editor.forget());
       if (await this.#outcome(running)) await this.#scan();
