@@ -127,7 +127,7 @@ async function playIn(
 export function problemsOf(outcome: Outcome, undisturbed: Outcome): string[] {
   return [
     ...outcome.ownProblems,
-    ...differences("at the end", outcome.end, outcome.first),
+    ...differences("at the end", withoutLeftFolders(outcome), outcome.first),
     ...(outcome.saysDone
       ? differences("said to be done", doneBy(outcome, undisturbed), undisturbed.done)
       : []),
@@ -146,6 +146,16 @@ export function problemsOf(outcome: Outcome, undisturbed: Outcome): string[] {
 function doneBy({ trouble, done }: Outcome, undisturbed: Outcome): Entry[] {
   const expected = new Set(undisturbed.done.map(({ path }) => path));
   return trouble.lasts ? done.filter((entry) => isFile(entry) || expected.has(entry.path)) : done;
+}
+
+// After trouble an empty folder of a run may stay.
+function withoutLeftFolders({ trouble, first, end }: Outcome): Tree {
+  const known = new Set(first.map(({ path }) => path));
+  const holdsFiles = ({ path }: Entry) =>
+    end.some((file) => isFile(file) && file.path.startsWith(`${path}/`));
+  return trouble.step
+    ? end.filter((entry) => isFile(entry) || known.has(entry.path) || holdsFiles(entry))
+    : end;
 }
 
 const isFile = (entry: Entry) => "holds" in entry;

@@ -199,15 +199,13 @@ export const scenarios: Record<string, Scenario> = {
     return (await stage.quorva.call("execute_undo", { sessionId })).filesRestored === planIntoOwnName.length;
   },
 
-  "an undo lets two files change places": async ({ quorva, folder, begin }) => {
-    const rename = async (...names: [string, string][]) => {
-      const renames = names.map(([file, newName]) => ({ sourcePath: `${folder}/${file}`, newName }));
-      return (await quorva.call("apply_renames", { basePath: folder, renames })).sessionId!;
-    };
-    const sessionId = await rename(["letter.txt", "a.txt"], ["letter (1).txt", "b.txt"]);
-    await rename(["a.txt", "letter (1).txt"], ["b.txt", "letter.txt"]);
-    begin();
-    return (await quorva.call("execute_undo", { sessionId })).filesRestored === 2;
+  "an undo lets two files change places": async (stage) => {
+    const { sessionId } = await sort(stage, [
+      { file: "letter.txt", targetFolder: "", rename: "letter (1).txt" },
+      { file: "letter (1).txt", targetFolder: "", rename: "letter.txt" },
+    ]);
+    stage.begin();
+    return (await stage.quorva.call("execute_undo", { sessionId })).filesRestored === 2;
   },
 
   // That of the rename settles the merge, and what this had removed is made again.
