@@ -10,7 +10,16 @@ import { storedRule } from "./rule";
 
 Element.prototype.scrollIntoView = () => {};
 
-vi.mock("../../../../ui/rules/syncRules", () => ({ syncRules: () => {}, backgroundRuleSync: () => {} }));
+const backgroundRuleSync = vi.hoisted(() => vi.fn());
+vi.mock("../../../../ui/rules/syncRules", () => ({ syncRules: () => {}, backgroundRuleSync }));
+
+test("a rule that is switched off is soon sent to the other computers", async () => {
+  startCore({ get_setting: () => null, get_rules: () => [storedRule()], set_rule_enabled: () => null });
+  render(RulesPage);
+  const before = backgroundRuleSync.mock.calls.length;
+  await fireEvent.click(await screen.findByRole("switch", { name: "Enable Papers" }));
+  await expect.poll(() => backgroundRuleSync.mock.calls.length, { timeout: 3_000 }).toBe(before + 1);
+});
 
 test("the switch of a damaged rule, which the core keeps off, goes back and says why", async () => {
   const damaged = () => storedRule({ enabled: false, actions: [] });

@@ -9,7 +9,7 @@ import { latest } from "../../../lib/latest";
 import { backgroundRuleSync, syncRules } from "../../../rules/syncRules";
 import { t } from "../../../text/language.svelte";
 
-const kPauseBeforeSync = 1_500; // ms after a deletion. Several in a row go together.
+const kPauseBeforeSync = 1_500; // ms after a deletion or a switch. Several in a row go together.
 
 export class SavedRules {
   all = $state<Rule[]>([]);
@@ -48,6 +48,7 @@ export class SavedRules {
       // A sync may have loaded the list meanwhile, with the switch as it was.
       for (const shown of this.all) if (shown.id === rule.id) shown.enabled = enabled;
       analytics.track("automation_toggled", { name: rule.name, enabled });
+      this.#syncSoon();
     } catch (failure) {
       rule.enabled = !enabled;
       toast.error(t("uiux.rules.copy.automations.toggleFailed", { error: sayFailure(failure) }));
@@ -60,11 +61,15 @@ export class SavedRules {
       await call("delete_rule", { ruleId: id! });
       this.all = this.all.filter((rule) => rule.id !== id);
       analytics.track("automation_deleted", { name });
-      clearTimeout(this.#syncTimer);
-      this.#syncTimer = setTimeout(() => void backgroundRuleSync(auth.token), kPauseBeforeSync);
+      this.#syncSoon();
     } catch (failure) {
       toast.error(t("uiux.rules.copy.automations.deleteFailed", { error: sayFailure(failure) }));
     }
+  }
+
+  #syncSoon() {
+    clearTimeout(this.#syncTimer);
+    this.#syncTimer = setTimeout(() => void backgroundRuleSync(auth.token), kPauseBeforeSync);
   }
 
   // Fetches what has come into the account. Answers why that failed, if it did.
