@@ -961,6 +961,7 @@ export type DryRunDestination = {
   fileCount: number;
   createsFolder: boolean;
   sampleNames: string[];
+  filePaths: string[];
 };
 
 export type DuplicateFile = {

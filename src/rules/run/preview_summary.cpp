@@ -14,6 +14,7 @@ namespace quorva::rules {
 namespace {
 
 constexpr size_t kMostDestinations = 40;
+constexpr size_t kMostFiles = 200;  // Of one destination.
 constexpr size_t kMostSampleNames = 3;
 
 class Tally {
@@ -27,26 +28,36 @@ class Tally {
     DryRunDestination& destination = destinations_[folder];
     destination.path = folder;
     ++destination.file_count;
+    destination.file_paths.push_back(file);
     if (destination.sample_names.size() < kMostSampleNames)
       destination.sample_names.emplace_back(name_of(file));
   }
 
-  void fill(RulesDryRunSummary& summary) const {
+  void fill(RulesDryRunSummary& summary) {
     summary.files_moved = moved_;
     summary.files_changed_in_place = changed_in_place_;
     summary.source_folder_count = std::ssize(source_folders_);
     summary.destination_count = std::ssize(destinations_);
     summary.destinations_truncated = destinations_.size() > kMostDestinations;
 
-    for (const auto& [path, destination] : destinations_) summary.destinations.push_back(destination);
+    for (auto& [path, destination] : destinations_) summary.destinations.push_back(std::move(destination));
     std::ranges::stable_sort(summary.destinations, std::greater(), &DryRunDestination::file_count);
     if (summary.destinations_truncated) summary.destinations.resize(kMostDestinations);
     for (DryRunDestination& destination : summary.destinations) {
       destination.creates_folder = !file_facts_behind_links(destination.path);
+      keep_first(destination.file_paths);
     }
   }
 
  private:
+  // By name, so that files of one name in several folders stand together.
+  static void keep_first(std::vector<std::string>& files) {
+    const auto by_name = [](std::string_view path) { return std::pair(name_of(path), path); };
+    const size_t kept = std::min(files.size(), kMostFiles);
+    std::ranges::partial_sort(files, files.begin() + kept, {}, by_name);
+    files.resize(kept);
+  }
+
   int32_t moved_ = 0;
   int32_t changed_in_place_ = 0;
   std::unordered_set<std::string> source_folders_;

@@ -104,6 +104,7 @@ const json::Record DryRunDestination::record{
     json::field("fileCount", &DryRunDestination::file_count),
     json::field("createsFolder", &DryRunDestination::creates_folder),
     json::field("sampleNames", &DryRunDestination::sample_names),
+    json::field("filePaths", &DryRunDestination::file_paths),
 };
 
 const json::Record RulesDryRunSummary::record{

@@ -122,6 +122,7 @@ struct DryRunDestination {
   int32_t file_count = 0;
   bool creates_folder = false;
   std::vector<std::string> sample_names;
+  std::vector<std::string> file_paths;  // Where they lie today: the first ones by name.
   static const json::Record record;
 };
 

@@ -91,14 +91,17 @@ export function answers(core) {
     path,
     fileCount,
     createsFolder,
-    sampleNames: ["Invoice 1.pdf", "Invoice 2.pdf"],
+    filePaths: Array.from(
+      { length: fileCount },
+      (_, n) => `/home/ann/Downloads/${n % 3 ? "" : "From the old computer/"}Invoice ${n + 1}.pdf`,
+    ),
   });
   core.ruleSummary = (filesMoved) => ({
     ...{
       filesMatched: filesMoved,
       filesMoved,
       filesChangedInPlace: 2,
-      sourceFolderCount: 1,
+      sourceFolderCount: 2,
       destinationCount: 2,
       warnings: [],
     },

@@ -208,7 +208,7 @@ class Trial {
       .sort();
   }
 
-  // Of several, whose preview counts the files that each folder gets.
+  // Of several, whose preview tells the files that each folder gets.
   async runAll(rules: Rule[], when: string) {
     const args = { ruleIds: rules.map(({ id }) => id), ...this.given };
     const preview = await this.quorva.call("execute_rules_dry_run", args);
@@ -220,14 +220,18 @@ class Trial {
     this.expectPlaces(when);
     const changed = this.files.filter((file) => file.path !== from.get(file));
     expect(shown, `${when}: preview of the folder`).toEqual(changed.map((file) => from.get(file)!).sort());
-    const counts: Record<string, number> = {};
-    for (const { path } of this.files.filter((file) => dirname(file.path) !== dirname(from.get(file)!)))
-      counts[dirname(path)] = (counts[dirname(path)] ?? 0) + 1;
-    const told = preview.destinations.map(({ path, fileCount }) => [
-      relative(this.folder, path) || ".",
-      fileCount,
-    ]);
-    expect(Object.fromEntries(told), `${when}: preview`).toEqual(counts);
+    const moved: Record<string, string[]> = {};
+    for (const file of this.files.filter((file) => dirname(file.path) !== dirname(from.get(file)!)))
+      (moved[dirname(file.path)] ??= []).push(from.get(file)!);
+    const told = preview.destinations.map(({ path, fileCount, filePaths }) => {
+      expect(fileCount, `${when}: preview`).toBe(filePaths.length);
+      return [
+        relative(this.folder, path) || ".",
+        filePaths.map((file) => relative(this.folder, file)).sort(),
+      ];
+    });
+    for (const files of Object.values(moved)) files.sort();
+    expect(Object.fromEntries(told), `${when}: preview`).toEqual(moved);
   }
 
   // Each rule takes a file once more at most, since a later one may have made it fit.

@@ -1249,6 +1249,18 @@ TEST_F(Runs, HandFilesOnByPriorityUnlessARuleStopsOnItsMatch) {
                                                              {folder / "gone", std::nullopt}}));
 }
 
+TEST_F(Runs, AreForetoldWithTheFoldersOfTheirFilesAndTwoOfOneNameSideBySide) {
+  for (int i = 0; i < 200; ++i) put(fmt::format("bill {}.pdf", i), "");
+  put("Old/a.pdf", "other");
+  put("a.pdf", "a");
+  const Texts ids = {save_for_all({move_to("Car")})};
+  const DryRunDestination car = dry_run_rules(*db, ids, all_files(), Run()).destinations.at(0);
+  EXPECT_EQ(car.file_count, 202);
+  ASSERT_EQ(car.file_paths.size(), 200u);
+  EXPECT_EQ(car.file_paths[0], folder / "Old/a.pdf");
+  EXPECT_EQ(car.file_paths[1], folder / "a.pdf");
+}
+
 TEST_F(Runs, AreForetoldOnWhatEarlierRulesLeave) {
   put("a.pdf", "a");
   put("b.pdf", "b");
