@@ -540,7 +540,7 @@ export class Utterance {
     const isRefusedBefore = (token: Token) => isThing(token) || (isAnyLast && isAny(token, kKinds));
     const things = (last ? refused : isAnyLast ? clause : []).filter(isRefusedBefore);
     for (const token of [...(last ? [last] : refused), ...things]) this.#refused.add(token);
-    if (clause[no]!.parts.has("put")) this.#refused.add(clause[no]!); // 놔두고
+    if (isAny(clause[no]!, ["put", "sort"])) this.#refused.add(clause[no]!); // 놔두고, 정리하지마
   }
 
   #mentionAt(place: number): Mention[] {

@@ -562,7 +562,15 @@ test.each([
   ],
   ["es", "No muevas nada", "Deja de ordenar", "Para de mover archivos", "Detén la ordenación"],
   ["fr", "Ne range rien", "Arrête le rangement", "Arrête de déplacer les fichiers", "Stoppe le tri"],
-  ["ko", "정리하지 마세요", "정리 중지해", "정리 그만해", "이동을 멈춰 줘"],
+  [
+    "ko",
+    "정리하지 마세요",
+    "정리하지마",
+    "사진은 정리하지마",
+    "정리 중지해",
+    "정리 그만해",
+    "이동을 멈춰 줘",
+  ],
   ["zh-CN", "停止整理", "别再移动了", "停止移动文件"],
   ["zh-TW", "停止整理", "不要再移動了", "停止移動檔案"],
 ] as const)("in %s, a sort can be stopped by its name", (language, ...texts) => {
