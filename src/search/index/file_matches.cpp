@@ -17,6 +17,7 @@
 #include "db/engine/snapshot.h"
 #include "db/engine/word_cut.h"
 #include "documents/text/readable_types.h"
+#include "files/paths/skip_rules.h"
 #include "os/file_facts.h"
 #include "os/folders.h"
 #include "search/index/failures.h"
@@ -552,6 +553,7 @@ struct Candidate : Match {
   std::string path;
   bool is_as_typed = false;  // Also in its signs: "C#" is not "C++".
   int64_t modified = 0;
+  bool is_original = !path_is_in_reserved_folder(path);  // No copy that was set aside.
   bool is_meant = true;  // False for a note, unless one is looked for; then for all others.
 };
 
@@ -882,8 +884,11 @@ class FileSearch {
     const bool are_only_notes =
         skips_notes_ && !has_meant_ && std::ranges::none_of(candidates, &Candidate::is_meant);
     std::ranges::stable_sort(candidates, [](const Candidate& one, const Candidate& other) {
-      return std::tuple(!one.share.has_only_greater_amount, one.score, one.is_as_typed, one.modified) >
-             std::tuple(!other.share.has_only_greater_amount, other.score, other.is_as_typed, other.modified);
+      const auto rank = [](const Candidate& file) {
+        return std::tuple(!file.share.has_only_greater_amount, file.score, file.is_original, file.is_as_typed,
+                          file.modified);
+      };
+      return rank(one) > rank(other);
     });
     for (Candidate& candidate : candidates) {
       if (is_full()) return;

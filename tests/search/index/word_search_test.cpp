@@ -38,6 +38,13 @@ TEST_F(WordSearch, TheFileWhoseNameWasTypedComesFirst) {
   EXPECT_EQ(names(search_graph_and_files(*db, "my document", 8)).at(0), "My document.txt");
 }
 
+TEST_F(WordSearch, ACopyThatWasSetAsideComesAfterItsOriginal) {
+  const std::string original = file("Flat/lease.txt", "the deposit");
+  file("_Duplicates/lease.txt", "the deposit");
+  for (const char* typed : {"lease.txt", "lease", "deposit", "lease deposit", "flat lease"})
+    EXPECT_EQ(typeahead_files(*db, typed, 8).at(0).file_path, original) << typed;
+}
+
 TEST_F(WordSearch, SignsTellNamesApartAndFindThemWhereNoWordWasTyped) {
   file("🎂.txt", "only a cake");
   file("100% sure.txt", "certain");
