@@ -188,16 +188,22 @@ test.each([
   },
 );
 
-test("the folder window opens where files were just found, and the model hears only what is chosen there", async () => {
-  const asked = letModelSay(["find_moved_file", { name: "rent" }], ["confirm_folder", {}], "Thanks.");
+test.each([
+  ["put what is about the rent together", {}, "/home/ann/Diary"],
+  ["put what is about the rent together", { path: "~/Pictures" }, "/home/ann/Diary"],
+  ["put what is about the rent into my pictures", { path: "~/Pictures" }, "/home/ann/Pictures"],
+])("after %j and a search the window for %j opens at %s", async (wish, given, begin) => {
+  const asked = letModelSay(["find_moved_file", { name: "rent" }], ["confirm_folder", given], "Thanks.");
   const starts: unknown[] = [];
   const select_directory = ({ defaultPath }: { defaultPath: string }) => (starts.push(defaultPath), folder);
-  const { chat, said } = start({ ...finds("/home/ann/Diary/rent.txt"), select_directory }, runAgent);
-  await chat.send("put what is about the rent together");
-  expect(starts).toEqual(["/home/ann/Diary"]);
-  expect(said()).toContain("I started it at Diary");
+  const browse_directory = () => [];
+  const commands = { ...finds("/home/ann/Diary/rent.txt"), select_directory, browse_directory };
+  const { chat, said } = start(commands, runAgent);
+  await chat.send(wish);
+  expect(starts).toEqual([begin]);
+  expect(said()).toContain(`I started it at ${nameOf(begin)}`);
   expect(asked[2]).toContain("Work");
-  expect(asked.join()).not.toContain("Diary");
+  expect(asked.join()).not.toContain("Diary"); // The model hears only what is chosen there.
 });
 
 test("after a picker was closed no other opens for that message, but for the next", async () => {

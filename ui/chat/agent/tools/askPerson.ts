@@ -2,10 +2,10 @@
 import { onOneLine } from "../../../lib/paths";
 import { withoutNoteMarks } from "../../model/agentLog";
 import type { Question } from "../../model/blocks";
-import { kAgentQuestion } from "../../model/conversation";
+import { kAgentQuestion, transcriptOf } from "../../model/conversation";
 import { t } from "../../words/words";
 import { showNamedFiles } from "./lookUp";
-import { namedFolder, pickedFolder } from "./scope";
+import { isNamedIn, isOpen, namedFolder, pickedFolder } from "./scope";
 import { listOf, textOf, type Tool } from "./tool";
 
 const kOtherFolder =
@@ -34,11 +34,10 @@ export const askUser: Tool = async (environment, given) => {
 
 export const confirmFolder: Tool = async (environment, given) => {
   const path = textOf(given["path"]);
-  const folder = await pickedFolder(
-    environment,
-    path ? await namedFolder(environment, path) : undefined,
-    path,
-  );
+  const named = path ? await namedFolder(environment, path) : undefined;
+  const said = transcriptOf(environment.turn.conversation).map(({ content }) => content);
+  const isGuess = named && !isNamedIn(said, named) && !isOpen(environment, named.path);
+  const folder = await pickedFolder(environment, isGuess ? undefined : named, path);
   environment.turn.setFolder(folder);
   return { path: folder.path };
 };

@@ -69,20 +69,22 @@ export function refuseProtected(folder: string, home: string, shownAs: string) {
     });
 }
 
-// The person may choose another one than the picker began at. The model is told.
+export const isNamedIn = (texts: readonly string[], { name }: Folder) =>
+  texts.some((text) => text.toLowerCase().includes(name.toLowerCase()));
+
+// Without a `start` the picker begins where the files lie that were spoken of last. The person may choose another folder;
+// the model is told.
 export async function pickedFolder(
   environment: ToolEnvironment,
   start: Folder | undefined,
   given: string,
 ): Promise<Folder> {
   const { turn, folders } = environment;
-  const isNamed = ({ name }: Folder) =>
-    typedTexts(turn.conversation).some((text) => text.toLowerCase().includes(name.toLowerCase()));
   const chosen = await folders.confirm(
     turn,
     start?.path,
-    start && !isNamed(start),
-    start?.path ?? environment.foundIn,
+    start && !isNamedIn(typedTexts(turn.conversation), start),
+    start?.path ?? environment.foundIn ?? turn.conversation.folder?.path,
   );
   if (!chosen) throw new Declined({ cancelled: true, path: given, message: kClosed });
   refuseProtected(chosen.path, turn.home, chosen.path);

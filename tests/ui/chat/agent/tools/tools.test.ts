@@ -88,7 +88,8 @@ test.each([
 
 test("the model hears that the person has chosen another folder, and plans nothing for files of the first", async () => {
   const other = { path: "/home/ann/Documents/New", name: "New" };
-  const turn = { ...environment.turn, setFolder() {} };
+  const messages = [{ id: "u_1", role: "user", text: "What is in Old, and what in New?" }];
+  const turn = { ...environment.turn, conversation: { messages }, setFolder() {} };
   const folders = { ...environment.folders, confirm: async () => other };
   const asking = { ...environment, turn, folders } as unknown as ToolEnvironment;
   const note = `The person chose ${other.path} in place of /home/ann/Old.`;
