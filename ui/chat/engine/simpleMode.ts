@@ -54,7 +54,7 @@ export async function answerSimply(turn: TurnContext, folders: KnownFolders, req
   const file = intent.term && (await offerWayBack(turn, intent.term));
   if (file) return offerUndoList(turn, folderOf(file));
   // "My sister put my photos back on her camera"
-  if (intent.term && !intent.undoes) return askHelp(turn, text);
+  if (intent.term && !intent.undoes && !ai.lacksModel) return askHelp(turn, text);
   if (intent.term && !intent.folderHint)
     say(turn, t("chatHome.engine.undo.nothing.file", { term: intent.term }));
   const { changes = 1 } = intent;

@@ -2147,6 +2147,21 @@ test("when the files of all changes are missing, the chat says so, as Activity d
   expect(last("text").text).toContain("can’t be found");
 });
 
+test.each(["put the zips back", "put the zips from yesterday back", "put my holiday zips back"])(
+  "without a model, %j ends in the list of undos",
+  async (wish) => {
+    const lacksModel = vi.spyOn(ai, "lacksModel", "get").mockReturnValue(true);
+    onTestFinished(() => lacksModel.mockRestore());
+    const createdAt = new Date(Date.now() - 24 * 3600_000).toISOString();
+    const session = { id: "s1", folderPath: folder, sessionType: "sort", status: "completed", createdAt };
+    const { chat, last, count } = start({
+      get_sort_history: () => ({ sessions: [{ ...session, opsTotal: 1, opsRestored: 0 }] }),
+    });
+    await chat.send(wish);
+    expect([last("undoList").undoList.items.length, count("chat_send_message")]).toEqual([1, 0]);
+  },
+);
+
 test("a yes to the list of undos puts nothing back, and says what does", async () => {
   const createdAt = new Date().toISOString();
   const session = { id: "s1", folderPath: folder, sessionType: "sort", status: "completed", createdAt };
