@@ -73,6 +73,24 @@ const std::map<FileKind, Parts> kWordsForKinds{{FileKind::kImages, {"photos", "p
                                                {FileKind::kVideos, {"videos", "clips"}},
                                                {FileKind::kMusic, {"music"}},
                                                {FileKind::kDocuments, {"documents"}}};
+// The words of a wish for some kinds of files alone, each as a letter: "sort the photos in Downloads by
+// month" is "sakifbc".
+const std::pair<char, Parts> kLetters[] = {{'k', {"photos", "pictures", "videos", "music", "documents"}},
+                                           {'f', {"desktop", "downloads", "folder"}},
+                                           {'i', {"in", "from"}},
+                                           {'s', {"sort"}},
+                                           {'c', kCriteria},
+                                           {'b', {"by", "taken"}},
+                                           {'a', {"my"}},
+                                           {'&', {"and"}},
+                                           {'p', {"polite"}}};
+constinit const FixedPattern kArticle(
+    "^(?:the|all|only|die|den|der|alle|nur|les?|la|toutes|las|los|el|todas|s[oó]lo|把|[을를])$");
+constinit const FixedPattern kOf("^(?:of|del?|des|du|의)$");
+// The kinds, and beside them a verb, a place and a way to group, each once at most. So "all but the photos"
+// is none. A polite word right behind a kind may be another: "fotos buenas".
+constinit const FixedPattern kKindsAlone(
+    "^(?=.*[sc])(?!.*(?:s.*s|c.*c|i.*i))[p,]*(a*s|ia*f+|a*f+i|b?a*cb?)*a*k(?:[&,]+a*k)*(?1)*(?:(?<!k)p|,)*$");
 // What else a folder may be called, and still be meant by its name.
 const Parts kNouns{"documents", "pictures", "videos", "music", "photos", "clips", "kinds", "topic"};
 const Parts kWays{"by", "type", "date", "year", "month"};
@@ -380,6 +398,48 @@ Grouping last_grouping(std::string_view text, const std::string& folder, const P
   return all;
 }
 
+// "Sort the photos and videos in Downloads by month". Each word must be known, and stand where it can say
+// nothing about other files.
+std::optional<PlainWish> read_wish_for_kinds(std::string_view typed, const std::string& folder) {
+  for (const Words& words : all_words()) {
+    std::string letters;
+    Parts criteria;
+    std::set<FileKind> kinds;
+    std::string_view text = typed;
+    while (!text.empty()) {
+      const auto [length, parts] = words.at_start_of(text);
+      const size_t name = folder_at_start_of(text, folder);
+      const std::string_view word = text.substr(0, std::max(length, name));
+      if (word.empty()) {
+        if (kWord->matches(text)) break;  // It may be another language.
+        const UChar32 sign = take_character(text);
+        if (sign != ' ') letters += sign == '\n' ? 'x' : ',';
+        continue;
+      }
+      text.remove_prefix(word.size());
+      const auto row =
+          std::ranges::find_if(kLetters, [&](const auto& row) { return have_common(parts, row.second); });
+      const auto kind = kind_meant_by(word);  // None for "selfies"
+      const bool says_more =
+          row == std::end(kLetters) || (row->first == 'k' && !kind) || have_common(parts, {"not", "day"});
+      const bool is_folder = name > length || (name && letters.ends_with('i'));
+      letters += is_folder                 ? 'f'
+                 : kArticle->matches(word) ? 'a'
+                 : kOf->matches(word)      ? 'i'
+                 : says_more               ? 'x'
+                                           : row->first;
+      if (letters.back() == 'k') kinds.insert(*kind);
+      if (letters.back() == 'c') criteria.insert(parts.begin(), parts.end());
+    }
+    if (!text.empty()) continue;
+    if (!kKindsAlone->matches(letters)) return std::nullopt;
+    PlainWish wish{.grouping = *grouping_by(criteria, true), .is_sure = false};
+    wish.grouping.only = std::move(kinds);
+    return wish;
+  }
+  return std::nullopt;
+}
+
 }  // namespace
 
 std::optional<PlainWish> read_wish(std::string_view prompt, std::string_view sorted_folder,
@@ -393,7 +453,8 @@ std::optional<PlainWish> read_wish(std::string_view prompt, std::string_view sor
   const auto words = of_all_files ? kWordsForKinds.find(*of_all_files) : kWordsForKinds.end();
   const Parts words_for_all = words == kWordsForKinds.end() ? Parts() : words->second;
   std::optional<PlainWish> wish = read_in_any_language(text, folder, words_for_all, settled);
-  if (wish) wish->grouping = last_grouping(text, folder, words_for_all, settled, wish->grouping);
+  if (!wish) return read_wish_for_kinds(text, folder);
+  wish->grouping = last_grouping(text, folder, words_for_all, settled, wish->grouping);
   return wish;
 }
 

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <optional>
+#include <set>
 #include <span>
 #include <string_view>
 
@@ -21,6 +22,7 @@ enum class Dates {
 struct Grouping {
   bool by_type = true;
   Dates dates = Dates::kWhereMany;
+  std::set<FileKind> only = {};  // "My photos by month": all others stay. Empty for a wish about every file.
   bool operator==(const Grouping&) const = default;
 };
 
@@ -42,7 +44,7 @@ struct SettledOptions {
 };
 
 // Nothing for a wish with other words in it: nobody shall believe that they were followed. The name of the
-// sorted folder may stand in it, "sort Downloads by type", and so may the kind of its files, if all have one.
+// sorted folder may stand in it, "sort Downloads by type", and so may kinds of files.
 std::optional<PlainWish> read_wish(std::string_view prompt, std::string_view sorted_folder,
                                    std::optional<FileKind> of_all_files = std::nullopt,
                                    const SettledOptions& settled = {});

@@ -127,7 +127,7 @@ TEST(WishTest, EverydayWishesAreUnderstood) {
         {"把下載的照片放到另一個資料夾", std::nullopt},
         {"整理下載，但不要依年份", std::nullopt},
         {"把下載的檔案都放到一個資料夾", std::nullopt},
-        {"整理下載裡的照片", std::nullopt}}},
+        {"整理下載裡的照片", Grouping{.only = {FileKind::kImages}}}}},
       {"下载",
        {{"帮我整理一下下载", Grouping()},
         {"请帮我把下载里的文件按类型分好", by_type},
@@ -249,9 +249,73 @@ TEST(WishTest, PhotosAreAllFilesWhereThereAreNoOthers) {
   for (const char* wish : {"Sort my photos by month", "Bilder nach Jahr", "按年份整理照片"}) {
     const auto read = read_wish(wish, "Holidays", kind_of_all(photos));
     EXPECT_TRUE(read && read->needs_facts_alone()) << wish;
-    EXPECT_FALSE(read_wish(wish, "Holidays", kind_of_all(mixed))) << wish;
+    EXPECT_FALSE(read_wish(wish, "Holidays", kind_of_all(mixed))->needs_facts_alone()) << wish;
   }
-  EXPECT_FALSE(read_wish("Videos by month", "Holidays", kind_of_all(photos)));
+}
+
+// Whatever is said of other files, or of some of these, must not get lost: then a model is needed.
+TEST(WishTest, SomeKindsOfFilesMayBeMeantAlone) {
+  using enum FileKind;
+  const Grouping by_month{false, Dates::kMonths, {kImages}};
+  const std::pair<const char*, Grouping> followed[] = {
+      {"Sort my photos by month", by_month},
+      {"Sort only the photos by month, please", by_month},
+      {"Could you sort the photos and videos in Downloads by month?",
+       {false, Dates::kMonths, {kImages, kVideos}}},
+      {"all photos in my Downloads folder by date taken", {false, Dates::kMonthsWhereMany, {kImages}}},
+      {"Sort the music", {.only = {kMusic}}},
+      {"Sortier die Bilder auf dem Schreibtisch nach Monat", by_month},
+      {"Bitte nur die Fotos nach Monat sortieren", by_month},
+      {"classe mes photos par mois", by_month},
+      {"Range les photos et les vidéos par année", {false, Dates::kYears, {kImages, kVideos}}},
+      {"Ordena las fotos de Descargas por mes", by_month},
+      {"按月份整理照片", by_month},
+      {"把下载里的照片按月份整理", by_month},
+      {"사진을 월별로 정리해 줘", by_month},
+  };
+  for (const auto& [wish, grouping] : followed) {
+    EXPECT_EQ(grouping_of(wish, "Downloads"), grouping) << wish;
+  }
+  for (const char* wish : {
+           "Sort everything but the photos by month",
+           "Sort all but the photos by month",
+           "Sort all except the photos by month",
+           "Sort by month, not the photos",
+           "Sort by month but leave the photos",
+           "Don't sort the photos",
+           "Sort the photos and everything else by month",
+           "Sort my photos by month, the rest by type",
+           "Sort photos by month and videos by year",
+           "Sort by type, photos by month",
+           "Sort by type\nphotos by month",
+           "Sort my photos by month and delete the videos",
+           "Sort the good photos by month",
+           "Sort my old photos by month",
+           "Sort a few photos by month",
+           "Sort the photos of me by month",
+           "Sort the photos in Documents by month",
+           "Sort my selfies by month",
+           "Sort my holiday photos by month",
+           "Put my photos into one folder",
+           "Photos",
+           "Alles außer den Fotos nach Monat sortieren",
+           "Sortier alles nach Monat, nur die Fotos nicht",
+           "Sortier nach Monat, aber lass die Fotos in Ruhe",
+           "Sortier die Fotos und alles andere nach Monat",
+           "Sortiere Holland Fotos nach Monat",
+           "Range tout sauf les photos par mois",
+           "Range par mois, mais pas les photos",
+           "Ordena todo menos las fotos por mes",
+           "Ordena las fotos buenas por mes",
+           "Ordena por mes, las fotos no",
+           "除了照片都按月份整理",
+           "按月份整理，照片不要动",
+           "整理文件，照片",
+           "사진 빼고 월별로 정리해 줘",
+           "사진은 정리하지 마",
+           "사진 정리하지마",
+       })
+    EXPECT_FALSE(read_wish(wish, "Downloads")) << wish;
 }
 
 }  // namespace

@@ -14,8 +14,10 @@
 #include "base/local_date.h"
 #include "base/patterns.h"
 #include "files/paths/file_names.h"
+#include "files/paths/sidecars.h"
 #include "llm/protocol/no_model.h"
 #include "sort/plan/input_files.h"
+#include "sort/plan/reasons.h"
 #include "sort/planners/file_dates.h"
 #include "sort/planners/without_model/date_folders.h"
 #include "sort/planners/without_model/given_folders.h"
@@ -58,14 +60,22 @@ std::vector<FileToPlace> files_to_place(const SortToPlan& sort) {
   return files;
 }
 
+// Drawings and screenshots are no photos, and what belongs to a file goes with it.
+bool is_meant(const FileToPlace& file, const std::set<FileKind>& only) {
+  return only.empty() || (only.contains(file.kind) && !sidecar_of(file.name) &&
+                          (file.kind != FileKind::kImages || order_in_shot(file.name)));
+}
+
 std::function<Place(const FileToPlace&)> choose_folders(const SortToPlan& sort,
                                                         const std::vector<FileToPlace>& files) {
   const SortedFolder sorted(sort, files);
   const std::optional<PlainWish> wish = read_wish(sort.prompt, sorted.name, sorted.kind, sorted.settled);
   if (!wish) throw Error(kNoModelAnswers);
-  const auto& [by_type, dates] = wish->grouping;
-  const auto by = [](auto folders) {
-    return [folders = std::move(folders)](const FileToPlace& file) { return folders.place_of(file); };
+  const auto& [by_type, dates, only] = wish->grouping;
+  const auto by = [&only](auto folders) {
+    return [folders = std::move(folders), only](const FileToPlace& file) {
+      return is_meant(file, only) ? folders.place_of(file) : Place{"", Sentence(kNotMeant)};
+    };
   };
   if (sort.folders) return by(GivenFolders(*sort.folders));
   const FolderWords& words = folder_words(sort.language);

@@ -144,6 +144,16 @@ TEST(PlanWithoutModelTest, TypesYearsAndMonthsAreUnderstood) {
   }
 }
 
+TEST(PlanWithoutModelTest, OnlyFilesOfTheNamedKindMove) {
+  Question question;
+  for (const char* file : {"a.jpg", "b.mp4", "c.pdf", "logo.svg", "Screenshot 1.png"})
+    question.add(file, "2019-06-21");
+  question.sort.prompt = "Sort my photos by month";
+  const std::string stays = " stays: Your instructions are about other files.";
+  EXPECT_THAT(question.places(), ElementsAre("a.jpg > 2019/2019-06", "b.mp4" + stays, "c.pdf" + stays,
+                                             "logo.svg" + stays, "Screenshot 1.png" + stays));
+}
+
 // All of them were saved in May 2024.
 TEST(PlanWithoutModelTest, TheDateInANameCounts) {
   const struct {
