@@ -49,7 +49,7 @@ AiStep::AiStep(Database& db, LLMService& models, const spaces::SpaceState& space
 spaces::LeftoverTaker AiStep::leftover_taker(const Run& run) {
   const auto is_active = [this](const std::string& space_id) {
     bool is_on = false;
-    logging_failure("read its settings", [&] { is_on = active_ai_step_config(db_, space_id).has_value(); });
+    logging_failure("read its settings", [&] { is_on = queueing_ai_step_config(db_, space_id).has_value(); });
     return is_on;
   };
   const auto take = [this, run](const spaces::Space& space, const spaces::Leftover& file) {

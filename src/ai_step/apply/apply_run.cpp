@@ -277,7 +277,7 @@ AiStepApplyResult apply_ai_step_run(Database& db, const spaces::SpaceState& spac
   Application application(db, spaces, std::move(preview), request, run);
   const AiStepApplyResult result =
       application.apply(guards, history_prompt(space ? space->name : "", space_id));
-  const bool goes_on = space && space->auto_run_on_change && active_ai_step_config(db, space_id);
+  const bool goes_on = space && space->auto_run_on_change && queueing_ai_step_config(db, space_id);
   close_run(db, space_id, files_that_left(db, root, paths),
             goes_on ? application.held() : std::vector<LeftoverEntry>(), result);
   return result;

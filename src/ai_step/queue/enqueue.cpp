@@ -12,7 +12,7 @@ namespace quorva::ai_step {
 
 void enqueue_ai_step_leftover(Database& db, Events& events, const spaces::Space& space,
                               const LeftoverEntry& file, const Run& run) {
-  const std::optional<AiStepConfig> config = active_ai_step_config(db, space.id);
+  const std::optional<AiStepConfig> config = queueing_ai_step_config(db, space.id);
   if (!config || (file.rule_folder && !config->refine_rule_folders)) return;
   if (!file.rule_folder) {
     const std::vector<rules::Rule> rules = rules::load_rules_in_order(db, space.rule_ids).rules;

@@ -98,8 +98,14 @@ AiStepConfig config_or_default(Database& db, const std::string& space_id) {
 }
 
 std::optional<AiStepConfig> active_ai_step_config(Database& db, const std::string& space_id) {
+  std::optional<AiStepConfig> config = queueing_ai_step_config(db, space_id);
+  return config && config->enabled ? config : std::nullopt;
+}
+
+std::optional<AiStepConfig> queueing_ai_step_config(Database& db, const std::string& space_id) {
   std::optional<AiStepConfig> config = read_ai_step_config(db, space_id);
-  return config && config->enabled && !trim(config->prompt).empty() ? config : std::nullopt;
+  const bool takes_files = config && (config->enabled || config->tripped_reason);
+  return takes_files && !trim(config->prompt).empty() ? config : std::nullopt;
 }
 
 AiStepConfig save_ai_step_config(Database& db, const std::string& space_id, const AiStepConfigInput& input) {

@@ -15,6 +15,8 @@ namespace quorva::ai_step {
 AiStepConfig config_or_default(Database& db, const std::string& space_id);
 // Only when the step is on and has an instruction.
 std::optional<AiStepConfig> active_ai_step_config(Database& db, const std::string& space_id);
+// Also when the step has turned itself off: what comes meanwhile waits until a person turns it on again.
+std::optional<AiStepConfig> queueing_ai_step_config(Database& db, const std::string& space_id);
 
 // Every field replaces what is stored; only a cap that is left out stays.
 struct AiStepConfigInput {

@@ -124,10 +124,18 @@ TEST_F(Queue, ThreeFailuresInARowTurnTheStepOffWithAPauseBetweenThem) {
   EXPECT_THAT(on_disk(), ElementsAre("a.txt"));
   EXPECT_REFUSED(flush(), "AI_STEP_NOT_RUN: not_active");
 
+  ASSERT_TRUE(step.leftover_taker(run).is_active(space.id));
+  arrive("b.txt");
   model_says("{'*': 'Letters'}");
   EXPECT_FALSE(save().tripped_reason);
   tick_after(5min);
-  EXPECT_THAT(on_disk(), ElementsAre("Letters/a.txt"));
+  EXPECT_THAT(on_disk(), ElementsAre("Letters/a.txt", "Letters/b.txt"));
+
+  settings.enabled = false;
+  save();
+  EXPECT_FALSE(step.leftover_taker(run).is_active(space.id));
+  arrive("c.txt");
+  EXPECT_EQ(status().queued, 0);
 }
 
 TEST_F(Queue, AModelThatCannotBeAskedIsWaitedFor) {
@@ -162,9 +170,9 @@ TEST_F(Queue, TheFiftyFirstLeftoverOfAnHourTurnsTheStepOff) {
   arrive_many(50);
   EXPECT_TRUE(status().config.enabled);
   arrive("last.txt");
-  arrive("too late.txt");
+  arrive("later.txt");
   EXPECT_THAT(events.of("ai-step-disabled"), ElementsAre(HasSubstr("leftover_rate")));
-  EXPECT_EQ(status().queued, 101);
+  EXPECT_EQ(status().queued, 102);
 
   save();
   arrive_many(50, "new");

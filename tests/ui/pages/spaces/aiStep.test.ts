@@ -209,10 +209,11 @@ test("files that wait for the step say when it begins, if it does, and why it ha
   const { rerender } = render(AiStepPanel, { space: space({ autoRunOnChange: true }), ...panel });
   await screen.findByText("3 new files are waiting for the AI step.");
   screen.getByText(/begins by itself/);
+  screen.getByText("Sort them now");
   const noAnswerPhrase = { code: "llm.no_server", facts: { server: "Ollama" } };
   trouble = { noAnswer: "No server", noAnswerPhrase };
   core.send("ai-step-queued", { spaceId: space().id });
   await screen.findByText(/^Ollama doesn’t answer\. Is it running\? The AI step tries again by itself/);
   await rerender({ space: space({ autoRunOnChange: true, paused: true }), ...panel });
-  expect(screen.queryByText(/by itself/)).toBeNull();
+  expect(screen.queryByText(/by itself|Sort them now/)).toBeNull();
 });
