@@ -11,6 +11,7 @@
 #include "llm/protocol/no_model.h"
 #include "service/integrations/drive/target_folders.h"
 #include "sort/plan/folder_paths.h"
+#include "sort/plan/reasons.h"
 #include "sort/planners/plan_prompts.h"
 #include "sort/planners/without_model/plan_without_model.h"
 #include "sort/preview/folder_constraint.h"
@@ -229,6 +230,10 @@ class BatchPlanner {
       const ListedFile& listed = *taken.mapped();
       const auto name = sort_.rename ? new_name_of(listed, row.rename.value_or("")) : std::nullopt;
       const bool only_renames = row.target_folder == listed.dir;
+      if (only_renames && !name) {  // Of two files called "Scan.pdf" the planner sees one as "Scan (1).pdf".
+        preview.staying.push_back({listed.file.name, kAlreadyFiled});
+        continue;
+      }
       const std::string folder(row.target_folder.empty() ? kTopFolder : row.target_folder);
       preview.rows.push_back({listed.file.id, listed.file.name, only_renames ? "" : folder, name});
       preview.files.push_back({listed.file.id, listed.file.parents.front(), listed.file.name});

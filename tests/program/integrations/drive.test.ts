@@ -188,6 +188,19 @@ test("a model's plan leads into the folders that are there", async () => {
   );
 });
 
+test("a new name that its file has already is no change", async () => {
+  const models = await startModelServer();
+  const { preview } = await startDrive(["Scan.pdf", "Scan.pdf"], { models: models.endpoints });
+  const rename = (file: string, rename: string) => ({ file, targetFolder: ".", rename });
+  const sortingPlan = [rename("Scan.pdf", "Lease.pdf"), rename("Scan (1).pdf", "Scan.pdf")];
+  await models.play([{ contains: "Mend the names", always: true, text: JSON.stringify({ sortingPlan }) }]);
+  const { body } = await preview({ prompt: "Mend the names", rename_files: true });
+  expect(body).toMatchObject({
+    sortingPlan: [{ renamed_file: "Lease.pdf" }],
+    staying: [{ file: "Scan.pdf", reason: "already filed" }],
+  });
+});
+
 test("apply follows the rows, and leaves alone what has changed or is not its own", async () => {
   const names = [
     "a.pdf",
