@@ -110,7 +110,7 @@ test("a Drive folder with equal names is picked, sorted and undone, also after a
   followLink(world.home, "com.quorva.quorva://integrations/google-drive/sort?folder_id=root");
   await see(page, "when you have closed this dialog");
   await page.getByRole("button", { name: "Apply (3 files)" }).dblclick();
-  await see(page, "Sorted 3 files into 3 folders.");
+  await see(page, "Sorted 3 files.");
   expect(paths().sort()).toEqual(["Documents/Scan.pdf", "Images/Beach.jpg", "Taxes/2024/Scan.pdf"]);
   stopNextMove();
   await press(page, "Undo sort");

@@ -70,8 +70,8 @@ export const destinationsOf = (rows: Row[]) => [
   ...new Set(rows.map(({ targetFolder }) => targetFolder.trim()).filter(Boolean)),
 ];
 
-// The service would let such a row fail. One without a folder only gives its file a new name; "." is the
-// sorted folder itself.
+// No file goes there, so such a row is left out. One without a folder only gives its file a new name; "." is
+// the sorted folder itself.
 export const isBad = ({ targetFolder, renamed_file }: Row) =>
   !(targetFolder === "" && renamed_file) &&
   targetFolder.trim() !== "." &&

@@ -4,7 +4,7 @@ import { sayFailure } from "../../../text/say";
 import { toast } from "../../../components/toast.svelte";
 import { needsReauth, type ServiceFailure } from "../../../integrations/client";
 import { number, t } from "../../../text/language.svelte";
-import { driveCalls, type Applied, type Preview, type Row, type Undone } from "./driveCalls";
+import { driveCalls, isBad, type Applied, type Preview, type Row, type Undone } from "./driveCalls";
 
 type Phase = "idle" | "previewing" | "preview-ready" | "applying" | "done" | "undone" | "reauth" | "error";
 
@@ -18,6 +18,7 @@ export class DriveSort {
   error = $state("");
   preview = $state.raw<Preview>();
   rows = $state<Row[]>([]); // As the person has edited them.
+  readonly rowsToApply = $derived(this.rows.filter((row) => !isBad(row)));
   movedSoFar = $state(0);
   isStopping = $state(false);
   applied = $state.raw<Applied>();
@@ -89,7 +90,7 @@ export class DriveSort {
     void this.#countMoves(job_id);
     const track = this.#timed();
     try {
-      this.applied = await driveCalls.apply(this.preview, this.rows, this.includesSubfolders);
+      this.applied = await driveCalls.apply(this.preview, this.rowsToApply, this.includesSubfolders);
       this.phase = "done";
       const { moved, skipped, failed } = this.applied;
       track("drive_sort_applied", { job_id, file_count: moved, skipped, failed });
