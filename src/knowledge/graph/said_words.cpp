@@ -74,8 +74,10 @@ void join_in_team(const Connection& db, std::string_view team, std::string_view 
 
 std::vector<std::string> read_names_in_team(const Connection& db, std::string_view team,
                                             std::string_view id) {
+  // Left to itself, SQLite looks at all that the team knows.
   std::vector<std::string> names = db.all(
-      "SELECT read_name FROM team_entities WHERE team = ? AND known_as = ? AND read_name <> ''"
+      "SELECT read_name FROM team_entities INDEXED BY idx_team_entities_known_as"
+      " WHERE team = ? AND known_as = ? AND read_name <> ''"
       " GROUP BY read_name ORDER BY min(entity_id)",
       first_text, team, id);
   if (names.empty()) names.emplace_back();
