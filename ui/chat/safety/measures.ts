@@ -2,7 +2,7 @@
 import { joinPath, nameOf } from "../../lib/paths";
 import { folderNames } from "../../plan/folderPaths";
 import { relativeFolder, withAncestors } from "../model/folders";
-import { anyName, isProgramLike, programFileTest } from "./fileKinds";
+import { isProgramLike, programFileTest } from "./fileKinds";
 
 export const SafetyThresholds = {
   emptiedFolders: 10,
@@ -64,13 +64,15 @@ export function measureSort({
   const programFiles: string[] = [];
   let [movingFiles, looseFiles, filesInFolders, programFilesTotal, outsideFiles] = [0, 0, beyondCap, 0, 0];
   let askedFor = 0; // Of those that leave their folders.
+  const places = new Map<string, ReturnType<typeof placeOf>>(); // Many files share one.
 
   for (const file of all) {
     const folder = relativeFolder(file, root);
     const planned = copies.has(file) ? kDuplicatesFolder : targets.get(file);
-    const names = planned === undefined ? undefined : folderNames(planned);
-    const target = names?.join("/") ?? folder;
-    const isOutside = names?.includes("..") ?? false;
+    if (planned !== undefined && !places.has(planned)) places.set(planned, placeOf(planned));
+    const place = planned === undefined ? undefined : places.get(planned);
+    const target = place?.target ?? folder;
+    const isOutside = place?.isOutside ?? false;
     const isMoving = isOutside || target !== folder;
     const isProgram = isProgramFile(file);
 
@@ -78,12 +80,15 @@ export function measureSort({
     else filled.add(target);
     if (isMoving) ++movingFiles;
     if (isProgram) ++programFilesTotal;
-    if (isMoving && (isProgram || anyName(target, isProgramLike))) {
+    if (isMoving && (isProgram || place?.isOfPrograms)) {
       programFiles.push(folder ? joinPath(folder, nameOf(file)) : nameOf(file));
     }
+    if (!folder) {
+      ++looseFiles;
+      continue;
+    }
     for (const above of withAncestors(folder)) before.add(above);
-    if (!folder) ++looseFiles;
-    if (!folder || copies.has(file)) continue;
+    if (copies.has(file)) continue;
     ++filesInFolders;
     if (!isOutside && (!isMoving || target.startsWith(`${folder}/`))) continue;
     leaving.add(folder.split("/")[0]!);
@@ -110,6 +115,11 @@ export function measureSort({
     reasons,
     tripped: reasons.length > 0,
   };
+}
+
+function placeOf(planned: string) {
+  const names = folderNames(planned);
+  return { target: names.join("/"), isOutside: names.includes(".."), isOfPrograms: names.some(isProgramLike) };
 }
 
 // `folders` tells how many files each subfolder holds, at any depth.
