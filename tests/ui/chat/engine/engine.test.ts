@@ -188,6 +188,13 @@ test.each([
   },
 );
 
+test("a model that gets the first of many files hears that there are more", async () => {
+  const asked = letModelSay(["find_moved_file", { name: "statement" }], "Some.");
+  const months = Array.from({ length: 12 }, (_, month) => `/home/ann/Downloads/statement ${month + 1}.pdf`);
+  await start(finds(...months), runAgent).chat.send("is there a statement for every month?");
+  expect(asked[1]).toContain("first of more files");
+});
+
 test.each([
   ["put what is about the rent together", {}, "/home/ann/Diary"],
   ["put what is about the rent together", { path: "~/Pictures" }, "/home/ann/Diary"],

@@ -153,7 +153,8 @@ export const findMovedFile: Tool = async (environment, given) => {
   if (!name) return { files: [], error: "No name given." };
   const { turn, lines } = environment;
   const endLine = lines.add(t("chatHome.engine.agent.step.search", { query: name }));
-  const { candidates, vanished, hasIndexFailed, hasActivityFailed } = await findQuietly(turn, name);
+  const findings = await findQuietly(turn, name);
+  const { candidates, hasMore, vanished, hasIndexFailed, hasActivityFailed } = findings;
   const hasFailed = hasIndexFailed && hasActivityFailed;
   endLine(hasFailed ? "failed" : "done", t("chatHome.engine.agent.step.searchDone", { query: name }));
   if (hasFailed) return { files: [], error: "search unavailable" };
@@ -172,6 +173,8 @@ export const findMovedFile: Tool = async (environment, given) => {
     ...(candidates.length === 0 && {
       message: "No name has all these words. Try fewer, or look into folders.",
     }),
+    // Else "May is missing" is said of what only didn't fit in here.
+    ...(hasMore && { message: "These are the first of more files. list_folder tells all of a folder." }),
     ...(goneFrom && { moved_but_gone: { name: nameOf(gone), was_moved_into: goneFrom } }),
     ...notShown(candidates.length - open.length, true),
   };
