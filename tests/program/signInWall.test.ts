@@ -95,7 +95,7 @@ test("where no browser can come back to Quorva, a code signs in", async () => {
   const window = await openWindow(quorva.url);
   await signOut(window);
 
-  await window.getByRole("button", { name: "Other ways to sign in" }).click();
+  await window.getByRole("button", { name: "Sign in with your browser" }).click();
   await window.getByText("Enter this code in your browser").waitFor();
   const browser = await openWindow(await nextAddress());
   await fillIn(browser);

@@ -122,12 +122,12 @@ test("cancelling the browser is silent, and the port is let go", async () => {
       new Promise<void>((resolve) => (end = resolve)).then(() => refuse("cancelled", "sign_in.cancelled")),
     cancel_browser_sign_in: () => end(),
   });
-  await press("Other ways to sign in");
+  await press("Sign in with your browser");
   await screen.findByText("Waiting for your browser…");
   await press("Cancel");
   await screen.findByLabelText("Email");
   await hasAlert("");
-  expect(button("Other ways to sign in").disabled).toBe(false);
+  expect(button("Sign in with your browser").disabled).toBe(false);
   expect(onSignedIn).not.toHaveBeenCalled();
 });
 
@@ -170,7 +170,7 @@ test("a taken port leads to a code, which is asked about until the person has en
       return typeof answer === "string" ? refuse("not yet", answer) : answer;
     },
   });
-  await press("Other ways to sign in");
+  await press("Sign in with your browser");
   await vi.waitFor(() => screen.getByText("WXYZ-1234"));
   for (const asked of [1, 2, 3]) {
     await vi.advanceTimersByTimeAsync(2_000);

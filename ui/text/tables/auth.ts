@@ -16,7 +16,7 @@ export default {
   signingIn: "Signing in…",
   or: "or",
   continueWithGoogle: "Continue with Google",
-  otherSignInOptions: "Other ways to sign in",
+  signInInBrowser: "Sign in with your browser",
   staysHere: "Your account is stored only on this computer.",
   keptAt: "Your account is kept at {host}.",
   cancel: "Cancel",
