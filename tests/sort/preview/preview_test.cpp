@@ -578,7 +578,7 @@ TEST_F(PreviewTest, WithoutAModelFilesAreGroupedByTypeAndAWishIsNotFollowed) {
   EXPECT_EQ(failure(), refusal);
   request.prompt = "Organize these files logically";
   const SortingResult by_type = preview();
-  EXPECT_THAT(by_type.message->text, HasSubstr("No language model was used."));
+  EXPECT_EQ(by_type.message, Sentence(kNoModelUsed));
   EXPECT_THAT(places(by_type), AllOf(SizeIs(60), testing::Each(HasSubstr("> Documents"))));
 
   // It dies midway.
