@@ -2,10 +2,10 @@
 export default {
   telemetryName: "Diagnostic telemetry",
   telemetryDesc:
-    "Crash reports and performance metrics. No file contents are ever sent. Last updated: {updated}.",
+    "Counts crashes, errors and finished work. The counts are kept with your account. Last updated: {updated}.",
   analyticsName: "Usage analytics",
   analyticsDesc:
-    "Shares which pages and buttons you use, so we know what to improve. Last updated: {updated}.",
+    "Counts how often each feature is used. The counts are kept with your account. Last updated: {updated}.",
   marketingName: "Marketing email",
   marketingDesc: "Occasional news about Quorva. Last updated: {updated}.",
   marketingNotYet: "Quorva's service sends no email yet; this choice is kept for when it does.",

@@ -13,7 +13,7 @@ export default {
   "team.subtitle": "The people with whom you share corrections and settings.",
   "privacy.label": "Privacy",
   "privacy.title": "Privacy",
-  "privacy.subtitle": "Control what you share with us, and manage your data.",
+  "privacy.subtitle": "Choose what is counted, and read what happens to your data.",
   "appearance.label": "Appearance",
   "appearance.title": "Appearance",
   "appearance.subtitle": "Pick a theme. System matches your operating system.",
