@@ -2,7 +2,7 @@
 export default {
   title: "Sync",
   description:
-    "Keeps your rules in your account, so that each computer that signs in to it has the same ones. Your files are never sent.",
+    "Keeps your rules in your account, for each computer that can sign in to it. Your files are never sent.",
   when: "When would I use this?",
   help: "Rules sync by themselves when Quorva starts and when you open Rules. Press “Sync now” to send or fetch a change at once.\n\nIn a team, and only then, “Sync now” also shares the people and topics that you edited while working in it, with their details, and brings those of your colleagues. All others stay here.",
   signIn: "Sign in to sync with your account.",
