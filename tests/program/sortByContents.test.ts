@@ -48,9 +48,10 @@ test("without a model the words are read and sorts go by names; with one the sam
   await quorva.call("save_llm_settings", { request: { strategy: "byok" } });
   await openFolder(started);
   await page.getByRole("button", { name: "Content analysis" }).click();
-  await press(page, "Read the rest (2 of 3 read)");
+  // The folder is watched: c.pdf may have been tried already.
+  await page.getByRole("button", { name: /^(Read the rest \(2 of 3 read\)|Contents analyzed)$/ }).click();
   await page.getByText(/^Analyzed \d+ files?\.$/).waitFor(); // Without people it would say so.
-  await press(page, "Read the rest (2 of 3 read)");
+  await press(page, "Contents analyzed"); // Though c.pdf can't be read.
   await page.getByText("has been read already").waitFor();
 });
 

@@ -41,13 +41,16 @@ export class Contents {
   readonly pending = $derived.by(() => this.#folder.files.filter(isPending).length);
   readonly banner = $derived.by(() => readinessBanner(this.#folder.files, this.#ocr));
 
+  // Music and archives, which hold no text, don't count.
+  readonly unread = $derived.by(() => this.#folder.files.filter(canBeRead).length);
+
   get isAllRead(): boolean {
-    return this.areSignalsKnown && this.read > 0 && this.read === this.#folder.files.length;
+    return this.areSignalsKnown && this.read > 0 && this.unread === 0;
   }
 
   // Whether "Analyze contents" can lead to another plan.
   get isWorthReading(): boolean {
-    return this.isAllRead || this.#folder.files.some(canBeRead);
+    return this.isAllRead || this.unread > 0;
   }
 
   get isIndexed(): boolean {
@@ -95,7 +98,7 @@ export class Contents {
   // "Analyze contents". Also when all seems read: the words may be known, and the people and topics not.
   analyze = async () => {
     if (this.indexing) return void toast.info(t("sort.toast.alreadyAnalyzing"));
-    if (!(await mayRead(this.#folder.files.filter(canBeRead).length))) return;
+    if (!(await mayRead(this.unread))) return;
     const isCurrent = this.#newestIndexing();
     this.message = undefined;
     this.indexing = { processed: 0, total: this.#folder.fileCount };
