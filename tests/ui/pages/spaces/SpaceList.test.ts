@@ -5,6 +5,7 @@ import SpaceHead from "../../../../ui/pages/spaces/head/SpaceHead.svelte";
 import SpaceList from "../../../../ui/pages/spaces/list/SpaceList.svelte";
 import { keptFolders } from "../../../../ui/pages/spaces/state/folders";
 import { loadSpaces, lookForFolders } from "../../../../ui/spaces/spaces.svelte";
+import { enterTask } from "../../../../ui/state/atWork.svelte";
 import { route } from "../../../../ui/state/router.svelte";
 import { click } from "../../click";
 import { refuse, startCore } from "../../core";
@@ -63,6 +64,19 @@ test("what was read can be sorted where it lies by now, and not while it is gone
   await loadSpaces();
   await click(await screen.findByRole("button", { name: "Sort them now" }));
   expect(route.query.get("folder")).toBe("/home/ann/New");
+});
+
+test("what was read offers to sort those files that still lie loose when something has moved them", async () => {
+  const letters = space();
+  let total = 2;
+  startCore({ ...spaceCommands([letters]), count_files_fast: () => ({ total }) });
+  await loadSpaces();
+  keptFolders.get().indexing.finished = { space: letters, fileCount: 3, looseCount: 3 };
+  render(FinishedReading);
+  await screen.findByText(/sort the 2 loose files/);
+  total = 0;
+  enterTask("1", "execute_rules")();
+  await vi.waitFor(() => expect(screen.queryByRole("button", { name: "Sort them now" })).toBeNull());
 });
 
 test("what came while nobody watched is told, and the rules can run on just that", async () => {

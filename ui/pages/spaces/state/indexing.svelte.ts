@@ -128,13 +128,20 @@ export class Indexing {
     const { fileCount } = await call("get_space_stats_cmd", { folderPath });
     const space = spaceAt(folderPath);
     if (!space || !fileCount) return; // Its drive may have gone meanwhile.
-    const loose = await call("count_files_fast", { path: folderPath, maxDepth: 1 }).catch(() => undefined);
-    const finished = { space, fileCount, looseCount: loose?.total ?? 0, modelFailure };
+    const finished = { space, fileCount, looseCount: (await countLoose(folderPath)) ?? 0, modelFailure };
     analytics.track("indexing_complete_nudge_shown", { files: fileCount, page: "spaces" });
     if (route.path === "/spaces") return void (this.finished = finished);
     if (finished.looseCount === 0) return void toast.success(finishedText(finished));
     const action = { label: t("spaces.indexDoneSortNow"), run: () => sortNow(space) };
     toast.withAction(finishedText(finished), action, "success", kShown, `indexed:${space.id}`);
+  }
+
+  // Rules, sorts and undos move them.
+  async countLooseAgain() {
+    const { finished } = this;
+    if (!finished) return;
+    const looseCount = await countLoose(finished.space.folderPath);
+    if (looseCount !== undefined && this.finished === finished) this.finished = { ...finished, looseCount };
   }
 
   #hear(progress: IngestionProgress) {
@@ -163,6 +170,12 @@ export class Indexing {
 // Others say only how one answer has failed.
 const kFailedAnswers = ["llm.unreadable", "llm.cut_short", "llm.timed_out", "llm.too_much", "llm.busy"];
 const isLasting = (failure?: SaidPhrase) => !!failure && !kFailedAnswers.includes(failure.code);
+
+const countLoose = (path: string) =>
+  call("count_files_fast", { path, maxDepth: 1 }).then(
+    ({ total }) => total,
+    () => undefined,
+  );
 
 const spaceAt = (folder: string) => spaces.all.find(({ folderPath }) => folderPath === folder);
 
