@@ -127,6 +127,7 @@ class FileLines {
   const std::vector<int>& steps_of_session(std::string_view id) const { return session(id).steps; }
   std::vector<int> standing_steps_of(const std::string& session) const;
   bool stands(std::string_view id) const { return session(id).count_standing > 0; }
+  const std::string& undone_at(std::string_view id) const { return session(id).undone_at; }  // As a whole.
   // The run; empty if it is more than one.
   const std::string& undone_by(std::string_view undo) const { return session(undo).parent; }
   void mark_undone(const std::vector<int>& steps);  // Of runs.

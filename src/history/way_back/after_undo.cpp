@@ -221,7 +221,8 @@ Place AfterUndo::taken_home_before(int step) const {
     const bool has_stayed = each[1] == step && !lines_.only_renames(*each) &&
                             lines_.target_place(*each) == lines_.home_place(step) &&
                             std::ranges::any_of(lines_.steps_of(own.to_folder), [&](int move) {
-                              return fs::path(lines_.at(move).to) == fs::path(own.from).parent_path();
+                              return fs::path(lines_.at(move).to) == fs::path(own.from).parent_path() &&
+                                     lines_.at(move).created_at < lines_.undone_at(own.session);
                             });
     if (own.undone && (has_stayed || own.from == lines_.at(step).from)) return lines_.home_place(*each);
   }
