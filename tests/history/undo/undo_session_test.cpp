@@ -132,6 +132,15 @@ TEST_F(UndoSessionTest, AFileInANewFolderOfTheOldNameIsReplaced) {
   EXPECT_THAT(tree(), ElementsAre("old/a: old/a", "x/b: x/b"));
 }
 
+TEST_F(UndoSessionTest, AFileReplacesALinkToItself) {
+  put("a.txt", "a");
+  const std::string session = sort({{"a.txt", "x/a.txt"}});
+  fs::create_symlink("x/a.txt", folder / "a.txt");
+  EXPECT_EQ(undo(session, UndoAction::kOverwrite).files_restored, 1);
+  EXPECT_TRUE(fs::is_regular_file(fs::symlink_status(folder / "a.txt")));
+  EXPECT_THAT(tree(), ElementsAre("a.txt: a"));
+}
+
 TEST_F(UndoSessionTest, AlsoTheLongestNameComesBackBesideAnother) {
   const std::string name = std::string(251, 'n') + ".txt";
   put(name, "old");
