@@ -84,11 +84,14 @@ Listing list_files(Drive& drive, const DriveFile& top, bool with_subfolders) {
     listing.opened.insert(id);
     std::vector<DriveFile> children = drive.children(id, kMostFiles + kMostFolders);
     listing.is_cut = children.size() > kMostFiles + kMostFolders || folders == kMostFolders;
+    // Of several folders with one name, files go into the first.
+    const auto known = listing.folder_ids.find(dir);
+    const bool takes_files = dir.empty() || (known != listing.folder_ids.end() && known->second == id);
     for (DriveFile& child : children) {
       if (child.is_folder()) {
         if (dir.empty()) listing.top_folders.push_back(child.name);
         const std::string path = (dir.empty() ? "" : dir + "/") + without_separators(child.name);
-        listing.folder_ids.emplace(path, child.id);
+        if (takes_files) listing.folder_ids.emplace(path, child.id);
         if (with_subfolders) waiting.emplace_back(child.id, path);
       } else if (listing.files.size() == kMostFiles) {
         listing.is_cut = true;

@@ -140,7 +140,7 @@ test("what the model leaves is told with its reason, and a folder that exists is
 
   async function previewOf(reply: object, ...others: ModelReply[]) {
     await models.play([...others, { contains: '"Work/2024"', always: true, text: JSON.stringify(reply) }]);
-    return (await preview({ prompt: "Payslips into my Work folder" })).body;
+    return (await preview({ prompt: "Payslips into my Work folder", include_subdirectories: true })).body;
   }
   expect(await previewOf({ sortingPlan: [planned("Work/2024")], leftInPlace })).toMatchObject({
     newFolders: [],
@@ -149,6 +149,10 @@ test("what the model leaves is told with its reason, and a folder that exists is
   expect(await previewOf({ sortingPlan: [planned("Work/2025")], leftInPlace })).toMatchObject({
     newFolders: ["Work/2025"],
     presentFolders: [".", "Work", "Work/2024"],
+  });
+  google.addFolder("2026", google.addFolder("Work", inbox)); // Nothing goes into the second one of that name.
+  expect(await previewOf({ sortingPlan: [planned("Work/2026")], leftInPlace })).toMatchObject({
+    newFolders: ["Work/2026"],
   });
   const asAsked = JSON.stringify({ sortingPlan: [planned("Work/2024")], leftInPlace });
   const onceMore = { contains: "in a form of your own", text: asAsked };
