@@ -16,7 +16,7 @@ import { sentences } from "../../text/language.svelte";
 import { sayAll, sayFailure } from "../../text/say";
 import { awayOf, placeOf } from "../../undo/awayFiles";
 import { sayStaysInClio } from "../../undo/staysInClio";
-import { countNamesKept, sayFoldersNow, sayOthers } from "../../undo/undoAndTell";
+import { countNamesKept, sayFoldersNow, sayOthers, sayRenamed } from "../../undo/undoAndTell";
 import type { Back } from "../model/blocks";
 import { readSessions } from "../model/sessions";
 import { finish, follow, say, type TurnContext } from "../model/turn";
@@ -203,7 +203,13 @@ function count(
   run.total = files.size;
   const results = totals?.results ?? [];
   const undone = run.sessions.filter(({ id }) => run.undone.includes(id));
-  run.others = [sayFoldersNow(results), sayOthers(results), sayStaysInClio(undone)];
+  const renamed = results.reduce((sum, { filesRenamed = 0 }) => sum + filesRenamed, 0);
+  run.others = [
+    renamed > 0 ? sayRenamed(renamed, totals!.filesRestored) : "", // "Letter (restored).txt"
+    sayFoldersNow(results),
+    sayOthers(results),
+    sayStaysInClio(undone),
+  ];
   run.namesKept = countNamesKept(results);
   if (totals && !run.isStopped)
     run.unexplained = Math.max(

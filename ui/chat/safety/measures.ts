@@ -119,7 +119,11 @@ export function measureSort({
 
 function placeOf(planned: string) {
   const names = folderNames(planned);
-  return { target: names.join("/"), isOutside: names.includes(".."), isOfPrograms: names.some(isProgramLike) };
+  return {
+    target: names.join("/"),
+    isOutside: names.includes(".."),
+    isOfPrograms: names.some(isProgramLike),
+  };
 }
 
 // `folders` tells how many files each subfolder holds, at any depth.

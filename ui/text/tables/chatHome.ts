@@ -879,7 +879,7 @@ export default {
   "ui.action.files.hint": "You can undo this from here or from Activity.",
   "ui.action.files.putting": "Putting every file back…",
   "ui.action.files.replaced": "A newer plan below replaced this one. Nothing moved.",
-  "ui.action.files.undone": "Every file is back where it was.",
+  "ui.action.files.undone": "Every file is back.",
   "ui.action.files.undoneExcept.one": "Undone, except {count} file that couldn’t go back. See below.",
   "ui.action.files.undoneExcept.other": "Undone, except {count} files that couldn’t go back. See below.",
   "ui.action.files.working.one": "Moving {count} file…",
