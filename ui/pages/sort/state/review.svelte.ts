@@ -262,6 +262,7 @@ export class Review {
 
   // The person's own folders that the chosen rows leave without a file. Those that are merged go with that.
   readonly emptiedFolders: readonly string[] = $derived.by(() => {
+    if (this.plan.files.every(({ path }) => folderOf(path) === this.plan.folder)) return []; // They lie in none.
     const targets = new Map<string, string>();
     for (const { sourcePath, targetFolder, leftInPlace } of this.rows)
       if (sourcePath && !leftInPlace && !this.skipped.has(sourcePath)) targets.set(sourcePath, targetFolder);
