@@ -569,19 +569,26 @@ bool holds_what_another_held(UndoContext& context, FileLines::Item file, const f
   return std::ranges::count(others, file) == 0 && std::ranges::any_of(others, is_elsewhere);
 }
 
+// Since the step. Whoever copies a home keeps this time, while all that lies there is born anew.
+bool was_written_since(const fs::path& file, const FileLines::Step& step) {
+  const auto facts = file_facts(file);
+  return facts && time_text(facts->modified + kBirthTick) >= step.created_at;
+}
+
 // A person may have kept `equal` as a copy and gone on with the file itself, which an editor has saved anew
 // since.
 bool may_be_older_copy(UndoContext& context, FileLines::Item file, const fs::path& equal) {
   const FileLines& lines = *context.lines;
   const auto copy = own_file_details(equal);
   if (!lines.identity(file) || !copy || !copy->created) return false;
-  const fs::path place = lines.target(lines.last_step(file));
+  const int last = lines.last_step(file);
+  const fs::path place = lines.target(last);
   const auto may_be_it = [&](const fs::path& other) {
     if (other == equal || other.extension() != place.extension()) return false;
     const auto details = own_file_details(other);
     const auto identity = details ? identity_of(other, *details) : std::nullopt;
-    return identity && details->created >= copy->created && !lines.file_with(*identity) &&
-           is_new_content(context, other, details->size);
+    return identity && details->created >= copy->created && was_written_since(other, lines.at(last)) &&
+           !lines.file_with(*identity) && is_new_content(context, other, details->size);
   };
   return std::ranges::any_of(context.locator.files_named(place.filename()), may_be_it) ||
          std::ranges::any_of(files_in(context, place.parent_path()) | std::views::values, may_be_it);
@@ -699,8 +706,10 @@ TraceOutcome find_moved_file(Database& db, UndoContext& context, int step) {
     if (!place || !is_there(*place, own.is_folder) || is_known_other(context, item, *place)) continue;
     TraceOutcome found = found_at(*place);
     if (last.hash.empty() || is_content_of(last, content_of(context, *place))) return found;
-    const auto beside = identity ? std::nullopt : find_beside(context, last, *place);
-    if (beside) return {Kind::kFound, *beside};
+    const auto beside = identity && !context.looks_far ? std::nullopt : find_beside(context, last, *place);
+    // Else a person may have kept that as a copy, and gone on with this one.
+    if (beside && (!identity || lines.item_at(*beside) || !was_written_since(*place, last)))
+      return {Kind::kFound, *beside};
     if (holds_what_another_held(context, item, *place) || wrong_link_around(*place, lines)) continue;
     found.is_modified = true;
     if (!edited) edited = found;

@@ -3,6 +3,8 @@
 #include <fmt/format.h>
 #include <gmock/gmock.h>
 
+#include <chrono>
+#include <cstdlib>
 #include <functional>
 #include <map>
 #include <random>
@@ -23,12 +25,21 @@ using testing::HasSubstr;
 
 class CopiedFilesTest : public UndoTestBase {
  protected:
-  // cp -r; rm -r
   void copy_by_hand(const fs::path& from, const fs::path& to) {
     let_clock_come_after();
     fs::create_directories((folder / to).parent_path());
-    fs::copy(folder / from, folder / to, fs::copy_options::recursive);
+    const std::string copy = fmt::format("cp -a '{}' '{}'", (folder / from).native(), (folder / to).native());
+    ASSERT_EQ(std::system(copy.c_str()), 0);
     fs::remove_all(folder / from);
+  }
+  void exchange_by_hand(const std::string& one, const std::string& other) {
+    move_by_hand(one, "t");
+    move_by_hand(other, one);
+    move_by_hand("t", other);
+  }
+  void put_long_ago(const std::string& file, const std::string& content) {
+    put(file, content);
+    fs::last_write_time(folder / file, fs::file_time_type::clock::now() - std::chrono::hours(1));
   }
   std::vector<std::string> files() {
     std::vector<std::string> files = tree();
@@ -96,21 +107,30 @@ TEST_F(CopiedFilesTest, FilesThatHaveEachOthersNamesGoHomeByWhatTheyHold) {
     std::vector<std::string> then;               // What each folder holds, whatever it is called.
     std::vector<std::string> then_in_copy = {};  // If some stay there, and are told.
   } cases[] = {
-      {"two of one folder",
-       [&] {
-         move_by_hand("x/a", "t");
-         move_by_hand("x/b", "x/a");
-         move_by_hand("t", "x/b");
-       },
-       {"A: a", "B: b", "C: c"}},
+      {"two of one folder", [&] { exchange_by_hand("x/a", "x/b"); }, {"A: a", "B: b", "C: c"}},
       {"of two folders",
-       [&] {
-         move_by_hand("x/a", "t");
-         move_by_hand("y/c", "x/a");
-         move_by_hand("t", "y/c");
-       },
+       [&] { exchange_by_hand("x/a", "y/c"); },
        {"A: a", "B: b", "C: c"},
        {"B: b", "x: c", "y: a"}},
+      {"two, and one was edited",
+       [&] {
+         exchange_by_hand("x/a", "x/b");
+         put("x/b", "edited");
+       },
+       {"A: edited", "B: b", "C: c"},
+       {"B: b", "C: c", "x: edited"}},
+      {"one and a file that was always there",
+       [&] {
+         put_long_ago("x/own", "own");
+         exchange_by_hand("x/a", "x/own");
+       },
+       {"A: a", "B: b", "C: c", "x: own"}},
+      {"none, but their folder has another name, and a file elsewhere that of one",
+       [&] {
+         put_long_ago("Letters/a", "letter");
+         move_by_hand("x", "texts");
+       },
+       {"A: a", "B: b", "C: c", "L: letter"}},
       {"a newer version has the name of the old one",
        [&] {
          move_by_hand("x/a", "x/old");
