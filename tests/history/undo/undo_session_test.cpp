@@ -141,6 +141,18 @@ TEST_F(UndoSessionTest, AFileReplacesALinkToItself) {
   EXPECT_THAT(tree(), ElementsAre("a.txt: a"));
 }
 
+TEST_F(UndoSessionTest, OfTwoEqualFilesEachGoesHomeThoughOneWasSavedAnew) {
+  for (const bool is_first : {true, false}) {
+    fs::remove_all(folder);
+    for (const char* file : {"a", "b"}) put(file, "same");
+    const std::string session = sort({{"a", "x/a"}, {"b", "x/b"}});
+    let_clock_come_after();
+    fs::rename(sandbox_.write("saved", "edited"), folder / (is_first ? "x/a" : "x/b"));
+    EXPECT_EQ(undo(session).files_restored, 2);
+    EXPECT_EQ(read("a") + read("b"), is_first ? "editedsame" : "sameedited");
+  }
+}
+
 TEST_F(UndoSessionTest, AlsoTheLongestNameComesBackBesideAnother) {
   const std::string name = std::string(251, 'n') + ".txt";
   put(name, "old");
