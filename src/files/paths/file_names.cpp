@@ -59,6 +59,16 @@ bool is_extension_of_its_own(std::string_view extension) {
          std::ranges::all_of(extension, [&](char c) { return is_letter(c) || is_digit(c); });
 }
 
+// What stands behind the last dot of "Letter of 12.03.2024" or "No. 2 of May" is a piece of the name.
+std::string_view kept_extension(std::string_view name) {
+  const auto is_digit = [](char c) { return c >= '0' && c <= '9'; };
+  const std::string_view extension = name_extension(name);
+  const std::string_view before = name.substr(0, name.size() - extension.size());
+  const bool is_number =
+      std::ranges::all_of(extension, is_digit) && before.size() > 1 && is_digit(before[before.size() - 2]);
+  return is_number || extension.find(' ') != extension.npos ? std::string_view() : extension;
+}
+
 std::string with_extension(std::string name, const std::string& dotted) {
   if (ends_with_but_ascii_case(name, dotted)) {
     std::string base = name.substr(0, name.size() - dotted.size());
@@ -157,7 +167,7 @@ std::string tidy_file_stem(std::string_view text) {
 
 std::string build_renamed_file_name(std::string_view text, std::string_view current_name) {
   std::string name = tidy_file_stem(text);
-  const std::string_view extension = name_extension(current_name);
+  const std::string_view extension = kept_extension(current_name);
   if (name.empty() || extension.empty() || to_valid_utf8(extension) != extension) return name;
   return cut_to_longest_name(with_extension(std::move(name), "." + std::string(extension)));
 }
