@@ -96,5 +96,5 @@ export const driveCalls = {
     }),
   stop: (job_id: string) => ask("POST", "google-drive/sort/stop", { job_id }),
   undo: (job_id: string) => ask<Undone>("POST", "google-drive/sort/undo", { job_id }),
-  jobs: async () => (await ask<{ results: Job[] }>("GET", "google-drive/sort/jobs?limit=5")).results,
+  jobs: async () => (await ask<{ results: Job[] }>("GET", "google-drive/sort/jobs?limit=50")).results,
 };
