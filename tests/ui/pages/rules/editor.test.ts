@@ -4,6 +4,7 @@ import type { Rule, Space } from "../../../../ui/generated/commands";
 import { Editor } from "../../../../ui/pages/rules/editor/editor.svelte";
 import { draftOf } from "../../../../ui/pages/rules/logic/draft";
 import { SpaceChoice } from "../../../../ui/pages/rules/editor/spaceChoice.svelte";
+import TriggerSection from "../../../../ui/pages/rules/editor/TriggerSection.svelte";
 import { Trial } from "../../../../ui/pages/rules/editor/trial.svelte";
 import { RunNow } from "../../../../ui/pages/rules/list/runNow.svelte";
 import EditorPage from "../../../../ui/pages/rules/EditorPage.svelte";
@@ -302,7 +303,7 @@ test.each([
   await loadSpaces();
   const choice = new SpaceChoice(null, "");
   choice.choose(known, true);
-  await choice.addNew();
+  await choice.addNew(null);
   const action = { ...storedRule().actions[0]!, params: { destination } };
   const { notes } = await choice.attach([storedRule({ actions: [action] })]);
   const changed = core.calls.filter(({ command }) => command === "update_space");
@@ -351,6 +352,22 @@ test("a rule that is begun on a folder's page will run there", async () => {
   await loadSpaces();
   await spaceChoice.addToFolder([storedRule({ id: "by hand" })]);
   expect(list[1]).toMatchObject({ ruleIds: ["by hand"], autoRunOnChange: false });
+});
+
+test("the folder for which a rule was begun is the first that is offered to be watched", async () => {
+  const list: Space[] = [];
+  startCore({
+    ...spaceCommands(list),
+    get_setting: () => null,
+    select_directory: ({ defaultPath }: { defaultPath?: string }) => defaultPath ?? "/home/ann",
+    create_space: (given: Partial<Space>) => list[list.push(space(given)) - 1],
+  });
+  await loadSpaces();
+  const editor = new Editor(null, { prompt: "", folder: "/in" });
+  editor.draft.triggerType = "on_change";
+  render(TriggerSection, { editor });
+  await press("Add a new folder");
+  await expect.poll(() => list.map(({ folderPath }) => folderPath)).toEqual(["/in"]);
 });
 
 test("each stage begins where it can be read from its top", async () => {

@@ -60,11 +60,12 @@ export class SpaceChoice {
     this.isEdited = true;
   }
 
-  async addNew() {
+  // `ruleFolder`: to which the rule is limited. There the person begins to look.
+  async addNew(ruleFolder: string | null) {
     if (this.isAdding) return;
     this.isAdding = true;
     try {
-      const folder = await pickFolder();
+      const folder = await pickFolder(ruleFolder ? { defaultPath: ruleFolder } : {});
       if (!folder) return;
       const isKnown = spaces.all.some(({ folderPath }) => folderPath === folder);
       const space = await addSpace(folder, { prompt: "", kgIngest: false });
