@@ -1,5 +1,6 @@
 #include "sort/planners/prompt_entries.h"
 
+#include <fmt/chrono.h>
 #include <fmt/format.h>
 #include <fmt/ranges.h>
 
@@ -30,6 +31,14 @@ constexpr const char* kNotForModels[] = {"accessedAt", "allowFilenameOnly", "con
                                          "hasContent", "parentFolder",      "path",
                                          "readiness",  "readinessReason"};
 
+std::optional<std::chrono::sys_seconds> moment_of(std::string_view seconds) {
+  if (seconds.starts_with('+')) seconds.remove_prefix(1);
+  int64_t time = 0;
+  const auto [end, failure] = std::from_chars(seconds.data(), seconds.data() + seconds.size(), time);
+  if (failure != std::errc() || end != seconds.data() + seconds.size() || time <= 0) return std::nullopt;
+  return std::chrono::sys_seconds(std::chrono::seconds(time));
+}
+
 void show_date(Value::Object& entry, const char* key) {
   const auto time = entry.find(key);
   if (time == entry.end()) return;
@@ -48,6 +57,15 @@ void drop_day_of_copy(Value::Object& entry) {
   if (*created->second.get<std::string>() >= *modified->second.get<std::string>()) entry.erase(created);
 }
 
+// Nothing else tells the order of scans that were made on one day.
+void add_time(Value::Object& entry, std::string_view seconds) {
+  const auto modified = entry.find("modifiedAt");
+  const auto moment = moment_of(seconds);
+  if (modified == entry.end() || !moment) return;
+  const auto time = *moment - std::chrono::floor<std::chrono::days>(*moment);
+  modified->second = fmt::format("{} {:%T}", *modified->second.get<std::string>(), time);
+}
+
 // The name tells it, too, if it has an ending.
 void drop_known_type(Value::Object& entry) {
   const auto ending = entry.extract("extension");
@@ -62,12 +80,13 @@ void drop_coordinates_of_known_place(Value::Object& entry) {
 }
 
 // Cameras write "2023:05:17 14:02:11".
-void show_date_taken(Value::Object& entry) {
+void show_date_taken(Value::Object& entry, bool with_time) {
   const auto time = entry.find("exifDatetimeOriginal");
   auto* text = time == entry.end() ? nullptr : time->second.get<std::string>();
   if (!text || text->size() < 10 || (*text)[4] != ':' || (*text)[7] != ':') return;
   const std::string_view date = std::string_view(*text).substr(0, 10);
-  if (to_valid_utf8(date) == date) *text = replace_each(date, ':', '-');
+  if (to_valid_utf8(date) == date)
+    *text = replace_each(date, ':', '-') + (with_time ? to_valid_utf8(text->substr(10)) : "");
 }
 
 Value entities_of(const FilePromptContext& context) {
@@ -88,7 +107,7 @@ std::string take_words(Value::Object& entry, const FilePromptContext* context) {
   return words;
 }
 
-std::string entry_of(const InputFile& file, const FilePromptContext* context, size_t longest_snippet) {
+std::string entry_of(const InputFile& file, const FilePromptContext* context, bool is_for_name) {
   const auto* facts = file.facts().get<Value::Object>();
   if (!facts) return json::to_json_string(file.facts());
   Value::Object entry = *facts;
@@ -97,12 +116,13 @@ std::string entry_of(const InputFile& file, const FilePromptContext* context, si
   show_date(entry, "createdAt");
   show_date(entry, "modifiedAt");
   drop_day_of_copy(entry);
+  if (is_for_name) add_time(entry, file.modified_at());
   drop_known_type(entry);
   drop_coordinates_of_known_place(entry);
-  show_date_taken(entry);
+  show_date_taken(entry, is_for_name);
   if (context && !context->entities.empty()) entry["entities"] = entities_of(*context);
   const std::string words = scrub_pii(take_words(entry, context)).text;  // A cut could halve a number.
-  std::string snippet(trim(first_characters(words, longest_snippet)));
+  std::string snippet(trim(first_characters(words, is_for_name ? kLongSnippet : kSnippet)));
   if (!snippet.empty()) entry["contentSnippet"] = std::move(snippet);
   return json::to_json_string(entry);
 }
@@ -120,11 +140,11 @@ std::string most_mentioned(const std::map<std::string_view, size_t>& files_by_na
 }  // namespace
 
 std::string file_prompt_entry(const InputFile& file, const FilePromptContext* context) {
-  return entry_of(file, context, kSnippet);
+  return entry_of(file, context, false);
 }
 
 std::string file_prompt_entry_with_preview(const InputFile& file, const FilePromptContext* context) {
-  return entry_of(file, context, kLongSnippet);
+  return entry_of(file, context, true);
 }
 
 std::string compact_file_line(const InputFile& file) {
@@ -173,12 +193,9 @@ size_t estimate_prompt_tokens(std::span<const InputFile> files, const FileContex
 }
 
 std::optional<std::string> unix_secs_to_date(std::string_view seconds) {
-  if (seconds.starts_with('+')) seconds.remove_prefix(1);
-  int64_t time = 0;
-  const auto [end, failure] = std::from_chars(seconds.data(), seconds.data() + seconds.size(), time);
-  if (failure != std::errc() || end != seconds.data() + seconds.size() || time <= 0) return std::nullopt;
-  const std::chrono::sys_seconds moment{std::chrono::seconds(time)};
-  const std::chrono::year_month_day date(std::chrono::floor<std::chrono::days>(moment));
+  const auto moment = moment_of(seconds);
+  if (!moment) return std::nullopt;
+  const std::chrono::year_month_day date(std::chrono::floor<std::chrono::days>(*moment));
   return fmt::format("{:04}-{:02}-{:02}", int(date.year()), unsigned(date.month()), unsigned(date.day()));
 }
 

@@ -14,7 +14,8 @@ namespace quorva {
 
 // All that is known of the file, as one line of JSON. Its "fileId" is how a reply shall call it.
 std::string file_prompt_entry(const InputFile& file, const FilePromptContext* context);
-// With more of what the file says, for a model that shall find a better name for it.
+// With more of what the file says, and with the time of day, for a model that shall find a better name for
+// it.
 std::string file_prompt_entry_with_preview(const InputFile& file, const FilePromptContext* context);
 // A few words, for prompts that list every file of a large folder: "Bill.pdf (modified: 2024-03-01)"
 std::string compact_file_line(const InputFile& file);

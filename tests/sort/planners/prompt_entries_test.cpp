@@ -42,6 +42,16 @@ TEST(PromptEntriesTest, AnEntryTellsWhatModelsNeedInTheirWords) {
   }
 }
 
+TEST(PromptEntriesTest, NewNamesCanFollowTheOrderWithinADay) {
+  const json::Value scan =
+      input_file("scan.pdf", {{"createdAt", "1700000500"}, {"modifiedAt", "1700000400"}});
+  const json::Value photo = input_file("a.jpg", {{"exifDatetimeOriginal", "2023:05:17 14:02:11"}});
+  EXPECT_EQ(file_prompt_entry_with_preview(scan, nullptr),
+            R"({"fileId":"scan.pdf","modifiedAt":"2023-11-14 22:20:00","name":"scan.pdf"})");
+  EXPECT_EQ(file_prompt_entry_with_preview(photo, nullptr),
+            R"({"exifDatetimeOriginal":"2023-05-17 14:02:11","fileId":"a.jpg","name":"a.jpg"})");
+}
+
 // The day when a copy came to this disk once led models to sort old letters into the present year.
 TEST(PromptEntriesTest, ADayOrTypeThatSaysNothingNewIsLeftOut) {
   const auto keys_of = [](const json::Value& file) {

@@ -213,6 +213,25 @@ test.each([
   expect(asked.join()).not.toContain("Diary"); // The model hears only what is chosen there.
 });
 
+test("of files that share their day the model hears the time, too", async () => {
+  const entry = (name: string, modified: string) => ({ name, path: `/home/ann/Diary/${name}`, modified });
+  const scans = [
+    entry("scan a.pdf", "2026-03-04T12:05:33+00:00"),
+    entry("scan b.pdf", "2026-03-04T12:04:10+00:00"),
+    entry("letter.pdf", "2025-01-20T12:00:00+00:00"),
+  ];
+  const asked = letModelSay(["list_folder", { path: "~/Diary" }], "Done.");
+  const commands = { ...finds(), browse_directory: () => scans, select_directory: () => "/home/ann/Diary" };
+  const { chat } = start(commands, runAgent);
+  await chat.send("number the scans in Diary in the order I made them");
+  const times = [...asked[1]!.matchAll(/modified[\\":]+([-\d]+(?: [\d:]+)?)/g)].map(([, time]) => time);
+  expect(times).toEqual([
+    "2025-01-20",
+    expect.stringMatching(/ \d\d:05:33$/),
+    expect.stringMatching(/ \d\d:04:10$/),
+  ]);
+});
+
 test("after a picker was closed no other opens for that message, but for the next", async () => {
   const asksTwice: Agent = async ({ turn, folders }) => {
     for (const path of [folder, "/home/ann/Diary"]) await folders.confirm(turn, path);

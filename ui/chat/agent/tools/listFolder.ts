@@ -92,22 +92,33 @@ async function withSubfolders(
 
 function inOrder(entries: DirectoryEntry[]): Described[] {
   const { compare } = new Intl.Collator();
+  const days = new Set<string>();
+  const sharedDays = new Set<string>();
+  for (const { isDirectory, modified } of entries) {
+    const day = !isDirectory && modified && localDay(new Date(timeOf(modified)));
+    if (day) (days.has(day) ? sharedDays : days).add(day);
+  }
   return entries
-    .map(describe)
+    .map((entry) => describe(entry, sharedDays))
     .sort(
       (one, other) => kKinds.indexOf(one.kind) - kKinds.indexOf(other.kind) || compare(one.name, other.name),
     );
 }
 
-function describe(entry: DirectoryEntry) {
+// Of files that share their day only the time tells the order: "2026-03-04 14:05:33".
+function describe(entry: DirectoryEntry, sharedDays: ReadonlySet<string>) {
   const { name, isDirectory, size, modified } = entry;
   const kind = kindOf(entry);
+  const moment = new Date(timeOf(modified));
+  const day = localDay(moment);
   return {
     name,
     kind,
     ext: (kind !== "folder" && extensionOf(name)) || undefined,
     size: isDirectory ? undefined : size,
-    modified: modified ? localDay(new Date(timeOf(modified))) : undefined,
+    modified: modified
+      ? day + (!isDirectory && sharedDays.has(day) ? ` ${moment.toTimeString().slice(0, 8)}` : "")
+      : undefined,
   };
 }
 
