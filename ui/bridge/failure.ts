@@ -47,6 +47,9 @@ export function modelFailureAmong(phrase?: SaidPhrase | null): SaidPhrase | unde
 // On a computer where no model server runs. Asking again is of no use.
 export const lacksModel = (failure: unknown) => modelFailureIn(failure)?.code === "llm.no_model";
 
+// Nor does one answer whose server the person has yet to start.
+export const isServerOff = (failure: unknown) => modelFailureIn(failure)?.code === "llm.no_server";
+
 export const isAnswerLost = (failure: unknown) => failure instanceof Failure && failure.isLost;
 
 // In English, for logs and usage events.

@@ -117,7 +117,7 @@ class Preview {
   void resume();
   void plan();
   void plan_with_model();
-  bool can_do_without_service(const Error& error) const;
+  bool can_do_without_model(const Error& error) const;
   void plan_the_rest_without_model(const Phrase& why);
   bool may_plan_tree_first(size_t batch_size) const;
   bool plan_tree_first(size_t batch_size);
@@ -163,22 +163,28 @@ void Preview::plan() {
     state_ = without_model::plan_without_model(sort_);
     return;
   }
-  check_local_model(models_, run_);
   try {
+    check_local_model(models_, run_);
     plan_with_model();
   } catch (const Error& error) {
     // Nobody would see that such a plan was made without a model.
     if (sort_.in_background) throw;
     if (error.is(kNoModelAnswers)) return plan_the_rest_without_model(kNoModelUsed);
-    if (!can_do_without_service(error)) throw;
-    plan_the_rest_without_model(kServiceOutOfReach);
+    if (!can_do_without_model(error)) throw;
+    const bool is_cloud = models_.current_llm_strategy() == LLMStrategy::kCloud;
+    plan_the_rest_without_model(is_cloud && error.is(kModelOutOfReach) ? kServiceOutOfReach : kNoModelUsed);
   }
 }
 
-// The connection may come back: what a model has begun is for the next try.
-bool Preview::can_do_without_service(const Error& error) const {
-  return error.is(kModelOutOfReach) && models_.current_llm_strategy() == LLMStrategy::kCloud &&
-         state_.rows.empty() && state_.left_in_place.empty() && without_model::needs_no_model(sort_);
+// What a model has begun is for the next try. A server on this computer can be started, which is worth it for
+// new names, and for whoever leaves the order to what the files say.
+bool Preview::can_do_without_model(const Error& error) const {
+  if (!state_.rows.empty() || !state_.left_in_place.empty() || !without_model::needs_no_model(sort_))
+    return false;
+  if (!error.is(kNoModelServer)) return error.is(kModelOutOfReach);
+  const auto must_be_read = [](const InputFile& file) { return file.flag("contentRequired", false); };
+  return !sort_.rename &&
+         !(without_model::asks_for_nothing(sort_) && std::ranges::any_of(sort_.files, must_be_read));
 }
 
 // Throws kNoModelAnswers when the wish needs one. `why` is for a sort that no model has begun.

@@ -12,6 +12,7 @@
 #include "db/ledger/file_operations.h"
 #include "db/ledger/sort_sessions.h"
 #include "db/settings.h"
+#include "llm/protocol/failures.h"
 #include "net/endpoints.h"
 #include "sort/plan/reasons.h"
 #include "tests/sandbox.h"
@@ -655,6 +656,41 @@ TEST_F(PreviewTest, AServiceThatIsAwayFailsOnlyASortThatNeedsIt) {
   request.in_background = false;
   request.prompt = "By topic";
   EXPECT_THAT(failure(), HasSubstr("Network error: "));
+}
+
+TEST_F(PreviewTest, AServerThatIsOffIsNeededOnlyForWhatNobodyElseCanDo) {
+  replace_endpoints("ollama=http://127.0.0.1:1");
+  LLMService off(tokens);
+  off.set_llm_strategy(LLMStrategy::kLocalOllama);
+  const struct {
+    const char* prompt;
+    bool is_done;
+    bool new_names = false;
+    bool by_contents = false;
+  } wishes[] = {
+      {"Sort the videos by month", true},
+      {"Sort the videos by month", true, false, true},  // What they say tells no month.
+      {"Sort the videos by month", false, true},
+      {"Organize these files logically", true},
+      {"Organize these files logically", false, false, true},
+      {"By type, but not the spreadsheets", false},
+  };
+  for (const auto& [prompt, is_done, new_names, by_contents] : wishes) {
+    SCOPED_TRACE(fmt::format("{} {} {}", prompt, new_names, by_contents));
+    request.prompt = prompt;
+    request.rename_files = new_names;
+    request.files = {input_file("a.mp4", {{"modifiedAt", "1615680000"}, {"contentRequired", by_contents}}),
+                     input_file("b.txt", {{"modifiedAt", "1615680000"}, {"contentRequired", by_contents}})};
+    try {
+      const SortingResult plan = run_sort_preview(*db, off, request, Run());
+      EXPECT_TRUE(is_done);
+      EXPECT_THAT(places(plan), Contains(HasSubstr("/in/a.mp4 > ")));
+      EXPECT_EQ(plan.message, Sentence(kNoModelUsed));
+    } catch (const Error& error) {
+      EXPECT_FALSE(is_done);
+      EXPECT_TRUE(error.is(kNoModelServer)) << error.what();
+    }
+  }
 }
 
 // The folders, what a model answers for a.txt, b.txt and so on, and what comes of it.

@@ -566,25 +566,31 @@ test("a rate limit is known by its code, not by a number in a text", async () =>
   expect(await tell(fails("cannot read 429.pdf"))).toMatch(/cannot read 429.pdf/);
 });
 
-test("a wish that only a model could follow is not answered by type unasked", async () => {
-  const prompts: string[] = [];
+test.each([
+  ["llm.no_model", "done", false],
+  ["llm.no_server", "failed", true],
+] as const)("a wish that only a model could follow is not answered by type unasked: %s", async (...row) => {
+  const [code, end, mayTryAgain] = row;
+  const asked: { prompt: string; withoutModel: boolean | null; files: { contentRequired: boolean }[] }[] = [];
+  const noAnswer = () => refuse("Reworded.", code, { server: "Ollama" });
   const { chat, last } = start({
-    preview_sort: ({ prompt }: { prompt: string }) => {
-      prompts.push(prompt);
-      return prompts.length > 1 ? planInto("Notes") : refuse("No language model answers", "llm.no_model");
+    get_setting: () => "true",
+    validate_sort_prompt: noAnswer,
+    preview_sort: (args: (typeof asked)[0]) => {
+      asked.push(args);
+      return args.withoutModel ? planInto("Notes") : noAnswer();
     },
   });
   await chat.send(kSort);
   const { id, alternatives } = last("alternatives");
   expect(alternatives.options.map(({ title }) => title)).toEqual(["Group by type instead"]);
   const { status, steps } = last("steps").steps;
-  expect([status, steps.map(({ text }) => text)]).toEqual([
-    "done",
-    [expect.not.stringContaining("Planning")],
-  ]);
+  expect([status, steps.some(({ text }) => text.includes("Planning"))]).toEqual([end, mayTryAgain]);
+  expect(last("error")?.error.retry ?? false).toBe(mayTryAgain);
   await chat.act({ type: "alternative.choose", blockId: id, optionId: alternatives.options[0]!.id });
   expect(last("plan")).toBeDefined();
-  expect(prompts[1]).toBe(kDefaultPrompt);
+  expect(asked[1]!.prompt).toBe(kDefaultPrompt);
+  expect(asked[0]!.files[0]!.contentRequired).toBe(false); // Nobody could use what is read.
 });
 
 test.each([

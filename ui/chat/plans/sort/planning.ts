@@ -3,7 +3,7 @@ import { auth, requireSignIn } from "../../../account/account.svelte";
 import { analytics } from "../../../analytics/analytics";
 import { call } from "../../../bridge/bridge";
 import { isOn } from "../../../bridge/isOn";
-import { lacksModel } from "../../../bridge/failure";
+import { isServerOff, lacksModel } from "../../../bridge/failure";
 import { runTask } from "../../../bridge/runTask";
 import type { DuplicateScanResult, Json, SortProgress } from "../../../generated/commands";
 import { withoutContents, withSignals } from "../../../plan/contents";
@@ -37,6 +37,7 @@ export interface SortJob {
   allowedFolders?: string[] | undefined;
   namesOnly?: boolean | undefined; // The person wants no file read for it.
   staysInPlace?: boolean | undefined; // It shall only give new names.
+  withoutModel?: boolean | undefined; // By type and date.
   removesEmptied?: boolean | undefined; // Folders that it leaves empty shall go, unless the person unticks that.
 }
 
@@ -246,6 +247,7 @@ async function askPlanner(turn: TurnContext, steps: StepsCard, request: PlannerR
     scoped: needs.isScoped || null,
     onlyExisting: needs.onlyExisting || null,
     withoutCopies: request.options.duplicates || null,
+    withoutModel: request.withoutModel ?? null,
     ...(allowedFolders && {
       allowedFolders,
       unmatchedFallback: forTheRest ?? null,
@@ -271,12 +273,8 @@ const kProviderProblems = {
   provider_failed: "failed",
 } as const;
 
-// Only a model could follow the wish, and there is none.
-export class NeedsModel extends Refusal {
-  constructor() {
-    super(t("chatHome.sort.error.needsModel"), "answer");
-  }
-}
+// Only a model could follow the wish, and there is none, or it has to be started.
+export class NeedsModel extends Refusal {}
 
 // Only what is in the files tells where they go, and content analysis is off.
 export class NeedsReading extends Refusal {
@@ -287,13 +285,14 @@ export class NeedsReading extends Refusal {
 
 function whyNoPlan(engine: Engine, failure: unknown): Refusal {
   analytics.trackSortError(failure, { stage: "preview", engine });
-  if (lacksModel(failure)) return new NeedsModel();
+  if (lacksModel(failure)) return new NeedsModel(t("chatHome.sort.error.needsModel"), "answer");
   const error = modelTrouble(failure, engine);
   if (isRateLimit(failure)) return new Refusal(error);
   if (engine === "cloud") return new Refusal(t("chatHome.sort.error.previewFailed", { error }));
-  return new Refusal(
-    t(`chatHome.sort.error.provider.${kProviderProblems[recoveryKind(engine, failure)]}`, { error }),
-  );
+  const text = t(`chatHome.sort.error.provider.${kProviderProblems[recoveryKind(engine, failure)]}`, {
+    error,
+  });
+  return isServerOff(failure) ? new NeedsModel(text) : new Refusal(text);
 }
 
 function noAnswer(engine: Engine, count: number, total: number): Refusal {

@@ -1,6 +1,6 @@
 // The two questions that a model is asked about the wish before it plans: can it be done, and must files be read?
 import { analytics } from "../../../analytics/analytics";
-import { lacksModel } from "../../../bridge/failure";
+import { isServerOff, lacksModel } from "../../../bridge/failure";
 import { runTask, type Task } from "../../../bridge/runTask";
 import type { SentFileMetadata } from "../../../generated/commands";
 import { goesByContents, toldToChecks } from "../../../plan/contents";
@@ -64,7 +64,7 @@ export async function checkPrompt(turn: TurnContext, wish: Wish, notes: string[]
 
   // A check that fails leaves it open, and then reading is the safer way. Without a model nobody could use what is read.
   const failed = (failure: unknown) => {
-    needs.namesOnly ||= lacksModel(failure);
+    needs.namesOnly ||= lacksModel(failure) || isServerOff(failure);
     needs.content = !needs.namesOnly && (needs.content || (mayRead && choices.unread > 0));
     return undefined;
   };

@@ -22,19 +22,16 @@ import { sortPlan, type PlanEdits, type SortPlan } from "./sortPlan";
 
 export async function runSort(turn: TurnContext, job: SortJob): Promise<void> {
   const again = (turn: TurnContext) => runSort(turn, job);
+  let needsModel = false;
   await withSteps(turn, job.folder, again, async (steps) => {
     const sort = await planSort(turn, steps, job).catch((failure: unknown) => {
-      if (failure instanceof NeedsModel || failure instanceof NeedsReading) return failure;
+      needsModel = failure instanceof NeedsModel;
+      if (failure instanceof NeedsReading) return failure;
       throw failure;
     });
     if (!sort) {
       steps.finish();
       return answerEmpty(turn, job);
-    }
-    if (sort instanceof NeedsModel) {
-      steps.leave();
-      say(turn, sort.message);
-      return job.staysInPlace ? offerDates(turn, job) : offerByType(turn, job);
     }
     if (sort instanceof NeedsReading) {
       steps.leave();
@@ -52,6 +49,7 @@ export async function runSort(turn: TurnContext, job: SortJob): Promise<void> {
     if (plan.safety.tripped) await stopForSafety(turn, plan);
     else await showSort(turn, plan);
   });
+  if (needsModel) (job.staysInPlace ? offerDates : offerByType)(turn, job);
 }
 
 export function planFor(turn: TurnContext, sort: SortPlanResult, edits: PlanEdits): SortPlan {
@@ -66,7 +64,8 @@ async function replan(
   on: boolean,
   isOverridden: boolean,
 ) {
-  const { folder, instruction, ownWords, options, allowedFolders, namesOnly, removesEmptied } = old.sort;
+  const { folder, instruction, ownWords, options, allowedFolders, namesOnly, withoutModel, removesEmptied } =
+    old.sort;
   const naming = option === "rename" ? "chosen" : old.sort.naming;
   const steps = new StepsCard();
   const sort = await planSort(turn, steps, {
@@ -75,6 +74,7 @@ async function replan(
     ownWords,
     allowedFolders,
     namesOnly,
+    withoutModel,
     removesEmptied,
     naming,
     options: { ...options, [option]: on },
@@ -242,7 +242,8 @@ function offerByType(turn: TurnContext, job: SortJob) {
     title: t("sort.recovery.groupByType"),
     detail: t("chatHome.sort.alt.subfolders.detail"),
   };
-  const run = (turn: TurnContext) => runSort(turn, { ...job, instruction: "", ownWords: undefined });
+  const run = (turn: TurnContext) =>
+    runSort(turn, { ...job, instruction: "", ownWords: undefined, withoutModel: true });
   showAlternatives(turn, job.folder, [{ id: "byType", icon: "folder", ...texts, run }]);
 }
 
