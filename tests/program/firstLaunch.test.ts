@@ -43,7 +43,7 @@ test("somebody new sorts a folder, finds a file by its name, undoes the sort and
   await downloads.click();
   await window.getByText("The contents of your files were not read.").waitFor();
   await press(window, "Review the plan");
-  await window.getByText("No language model was used.").waitFor();
+  await window.getByText("No language model was used").waitFor();
   expect(look(folder)).toEqual(before);
   await window.getByRole("button", { name: "Apply sort" }).dblclick();
   await window.getByText("3 files organized.").waitFor();

@@ -26,7 +26,7 @@ const filesIn = (folder: string) => look(folder).flatMap((file) => ("holds" in f
 test("it sorts, finds and undoes, and only a pressed button moves a file", async () => {
   const { folder, page, before } = await startChat(["May bill.pdf", "beach.jpg", "song.mp3"]);
   await typeMessage(page, "sort my Downloads");
-  await page.getByText("No language model was used.").waitFor();
+  await page.getByText("No language model was used").waitFor();
   await typeMessage(page, "yes, apply it");
   await page.getByRole("button", { name: /^Send(en)?$/ }).waitFor();
   expect(look(folder)).toEqual(before);

@@ -38,7 +38,7 @@ test("somebody new signs up, sorts a folder, puts it back, and is known after a 
   await window.keyboard.type("Music apart, bills by month");
   await press(window, "Preview changes");
   await press(window, "Group by type instead");
-  await window.getByText("No language model was used.").waitFor();
+  await window.getByText("No language model was used").waitFor();
 
   // The note leads to the settings, and the plan is still there afterwards.
   await window.getByRole("link", { name: "AI processing settings" }).click();
