@@ -588,7 +588,8 @@ bool may_be_older_copy(UndoContext& context, FileLines::Item file, const fs::pat
     const auto details = own_file_details(other);
     const auto identity = details ? identity_of(other, *details) : std::nullopt;
     return identity && details->created >= copy->created && was_written_since(other, lines.at(last)) &&
-           !lines.file_with(*identity) && is_new_content(context, other, details->size);
+           lines.item_at(other).value_or(file) == file && !lines.file_with(*identity) &&
+           is_new_content(context, other, details->size);
   };
   return std::ranges::any_of(context.locator.files_named(place.filename()), may_be_it) ||
          std::ranges::any_of(files_in(context, place.parent_path()) | std::views::values, may_be_it);
@@ -706,10 +707,8 @@ TraceOutcome find_moved_file(Database& db, UndoContext& context, int step) {
     if (!place || !is_there(*place, own.is_folder) || is_known_other(context, item, *place)) continue;
     TraceOutcome found = found_at(*place);
     if (last.hash.empty() || is_content_of(last, content_of(context, *place))) return found;
-    const auto beside = identity && !context.looks_far ? std::nullopt : find_beside(context, last, *place);
-    // Else a person may have kept that as a copy, and gone on with this one.
-    if (beside && (!identity || lines.item_at(*beside) || !was_written_since(*place, last)))
-      return {Kind::kFound, *beside};
+    const auto beside = identity ? std::nullopt : find_beside(context, last, *place);
+    if (beside) return {Kind::kFound, *beside};
     if (holds_what_another_held(context, item, *place) || wrong_link_around(*place, lines)) continue;
     found.is_modified = true;
     if (!edited) edited = found;

@@ -112,19 +112,12 @@ TEST_F(CopiedFilesTest, FilesThatHaveEachOthersNamesGoHomeByWhatTheyHold) {
        [&] { exchange_by_hand("x/a", "y/c"); },
        {"A: a", "B: b", "C: c"},
        {"B: b", "x: c", "y: a"}},
-      {"two, and one was edited",
+      {"one has another name, and another was edited",
        [&] {
-         exchange_by_hand("x/a", "x/b");
-         put("x/b", "edited");
+         move_by_hand("x/a", "x/a final");
+         fs::rename(sandbox_.write("saved", "edited"), folder / "x/b");
        },
-       {"A: edited", "B: b", "C: c"},
-       {"B: b", "C: c", "x: edited"}},
-      {"one and a file that was always there",
-       [&] {
-         put_long_ago("x/own", "own");
-         exchange_by_hand("x/a", "x/own");
-       },
-       {"A: a", "B: b", "C: c", "x: own"}},
+       {"A: a", "B: edited", "C: c"}},
       {"none, but their folder has another name, and a file elsewhere that of one",
        [&] {
          put_long_ago("Letters/a", "letter");

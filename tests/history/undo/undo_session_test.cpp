@@ -153,6 +153,16 @@ TEST_F(UndoSessionTest, OfTwoEqualFilesEachGoesHomeThoughOneWasSavedAnew) {
   }
 }
 
+TEST_F(UndoSessionTest, ANewVersionGoesHomeThoughTheOldOneHasReplacedAnotherFile) {
+  for (const char* file : {"report", "copy"}) put(file, file);
+  const std::string session = sort({{"report", "x/report"}, {"copy", "x/copy"}});
+  let_clock_come_after();
+  fs::rename(sandbox_.write("saved", "report"), folder / "x/copy");
+  fs::rename(sandbox_.write("saved", "edited"), folder / "x/report");
+  undo(session);
+  EXPECT_THAT(tree(), ElementsAre("report: edited", "x/copy: report"));
+}
+
 TEST_F(UndoSessionTest, AlsoTheLongestNameComesBackBesideAnother) {
   const std::string name = std::string(251, 'n') + ".txt";
   put(name, "old");
