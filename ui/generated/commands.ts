@@ -3505,7 +3505,7 @@ export const phrases = {
   "sort.file_unclear": "\"{file}\": the plan doesn't say clearly what shall become of it",
   "sort.leads_outside": "\"{folder}\" leads out of the sorted folder",
   "sort.lies_outside": "\"{folder}\" lies outside of the sorted folder. A rule can move it there.",
-  "sort.model_stopped": "The language model stopped responding. For the remaining files, only their types and dates were used.",
+  "sort.model_stopped": "The language model stopped responding. The remaining files are planned without it.",
   "sort.name_is_no_text": "Its name is not valid text, so it stays where it is. Rename it to sort it.",
   // Fixed: "name doesn't tell"
   "sort.name_is_unclear": "Its name doesn't tell what it is",
@@ -3517,7 +3517,7 @@ export const phrases = {
   "sort.no_folder_fits": "None of your folders clearly fits",
   // Fixed: "The plan names no folder for it inside the sorted one."
   "sort.no_folder_named": "The model’s answer doesn’t say clearly where this file belongs.",
-  "sort.no_model_used": "No language model was used, only the types and dates of the files.",
+  "sort.no_model_used": "No language model was used.",
   "sort.no_plan": "The model answers, but with no plan. Try again, or choose another model. It says: {words}",
   "sort.not_meant": "Your instructions are about other files.",
   // Fixed: "The file does not establish {customer} as its customer or partner. Left unchanged for review."
@@ -3526,7 +3526,7 @@ export const phrases = {
   "sort.other_roots": "This folder is none of those that you asked for. Left unchanged for review.",
   "sort.part_of_page": "A saved web page and its folder stay together",
   "sort.plan_unreadable": "The model answers, but in a form that Quorva can’t read. Try again, or choose another model.",
-  "sort.service_out_of_reach": "Quorva Cloud could not be reached, so no language model was used, only the types and dates of the files.",
+  "sort.service_out_of_reach": "Quorva Cloud could not be reached, so no language model was used.",
   "sort.stays_with": "\"{file}\": it stays with \"{other}\"",
   "sort.still_downloading": "Still downloading",
   "sort.stopped_earlier_not_whole": "Sort stopped. Some earlier changes could not be put back. Open Activity to finish Undo.",

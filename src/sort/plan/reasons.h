@@ -65,13 +65,11 @@ inline constexpr Phrase kAnalysisOff{
     "sort.analysis_off",
     "Turn on Analyze contents to classify this document by its contents. Left unchanged."};
 
-inline constexpr Phrase kNoModelUsed{"sort.no_model_used",
-                                     "No language model was used, only the types and dates of the files."};
-inline constexpr Phrase kServiceOutOfReach{"sort.service_out_of_reach",
-                                           "Quorva Cloud could not be reached, so no language model was "
-                                           "used, only the types and dates of the files."};
+inline constexpr Phrase kNoModelUsed{"sort.no_model_used", "No language model was used."};
+inline constexpr Phrase kServiceOutOfReach{
+    "sort.service_out_of_reach", "Quorva Cloud could not be reached, so no language model was used."};
 inline constexpr Phrase kModelStopped{
     "sort.model_stopped",
-    "The language model stopped responding. For the remaining files, only their types and dates were used."};
+    "The language model stopped responding. The remaining files are planned without it."};
 
 }  // namespace quorva

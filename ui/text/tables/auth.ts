@@ -3,7 +3,7 @@ export default {
   welcomeTitle: "Welcome to Quorva",
   signInSubtitle: "Sign in to your account",
   createAccountSubtitle:
-    "You need an account for more sorts, for rules that file by themselves, and for the search.",
+    "You need an account for more sorts, for rules that file by themselves, and for all other pages.",
   signInTab: "Sign in",
   createAccountTab: "Create account",
 

@@ -2,7 +2,7 @@
 export default {
   "autostart.name": "Launch at login",
   "autostart.desc": "Start Quorva in the background when you log in",
-  "errorReporting.name": "Anonymous error reporting",
+  "errorReporting.name": "Error reporting",
   "contentAnalysis.name": "Analyze file contents",
   "contentAnalysis.desc":
     "Lets Quorva read documents, so that you can search them and sort by what they say. Payment card numbers, IBANs, and US bank and social security numbers are taken out before a language model gets a text; other numbers aren’t.",
@@ -14,7 +14,7 @@ export default {
   "ocrLanguage.resolved": "Currently using {languages}.",
   "renameDefault.name": "Rename files by default",
   "renameDefault.desc":
-    "New sorts start with clearer file names switched on. You can change it for each sort.",
+    "With a language model, new sorts start with clearer file names switched on. You can change it for each sort.",
   "backupLimit.name": "Auto-backup size limit",
   "backupLimit.unit": "MB", // Behind the field for the number.
   "backupLimit.desc":

@@ -77,8 +77,8 @@ export default {
   "workspace.historyFailed": "Could not load file history: {error}",
 
   "sort.copy.sort.postSort.body":
-    "Create a reusable rule, or add this folder to Folders to configure indexing and rule triggers.",
+    "Create a reusable rule, or configure indexing and rule triggers in Folders.",
   "sort.copy.sort.postSort.bodyRepeat":
-    "You've sorted something like this before. Create a reusable rule, or add this folder to Folders to configure indexing and rule triggers.",
+    "You've sorted something like this before. Create a reusable rule, or configure indexing and rule triggers in Folders.",
   "sort.copy.sort.toast.smartFolderCreated": "Added to Folders",
 };
