@@ -63,7 +63,7 @@ constexpr WordsOfKind kMoreNames[] = {
     {kPresentations, "powerpoint"},
     {kImages, "photo photographs picture pics image"},
     {kVideos, "movies video clips"},
-    {kMusic, "songs mp3 sounds"},
+    {kMusic, "songs mp3 sounds musiques"},
     {kArchives, "zip zips compressed"},
     {kPrograms, "apps applications installers"},
     {kBooks, "books ebooks"},

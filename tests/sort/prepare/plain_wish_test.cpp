@@ -268,6 +268,7 @@ TEST(WishTest, SomeKindsOfFilesMayBeMeantAlone) {
       {"Bitte nur die Fotos nach Monat sortieren", by_month},
       {"classe mes photos par mois", by_month},
       {"Range les photos et les vidéos par année", {false, Dates::kYears, {kImages, kVideos}}},
+      {"range les musiques de Téléchargements par année", {false, Dates::kYears, {kMusic}}},
       {"Ordena las fotos de Descargas por mes", by_month},
       {"按月份整理照片", by_month},
       {"把下载里的照片按月份整理", by_month},

@@ -144,7 +144,7 @@ test.each<[Locale, string[], string[]]>([
   [
     "fr",
     ["non, seulement {}", "non, juste {}", "non, que {}", "que {}"],
-    ["les images", "la musique", "les vidéos", "les documents"],
+    ["les images", "les musiques", "les vidéos", "les documents"],
   ],
   ["ko", ["아니, {}만", "아니요, {}만 해줘"], ["사진", "음악", "동영상", "문서"]],
   ["zh-CN", ["不,只要{}", "不，只整理{}", "不是，仅{}"], ["图片", "照片", "音乐", "视频", "文档"]],
