@@ -152,9 +152,15 @@ export class KnownFolders implements FolderDesk {
     const standard = isPlain && kStandardFolders.find((known) => known === folderHint);
     const called = standard ? this.standard(standard) : undefined;
     const own = joinPath(this.home, name);
-    if (called?.path === own || (await listing(own))) return path;
-    const found = called ?? (await this.search(name)) ?? this.nearly(name);
-    return found ? [found.path, ...below].join("/") : path;
+    const isThere = called?.path === own || (await listing(own));
+    const found = isThere ? undefined : (called ?? (await this.search(name)) ?? this.nearly(name));
+    let folder = found?.path ?? own;
+    for (const inner of below) {
+      // "étienne" may be "Étienne".
+      const folders = ((await listing(folder)) ?? []).filter(({ isDirectory }) => isDirectory);
+      folder = nearest(folders, inner)?.path ?? joinPath(folder, inner);
+    }
+    return folder;
   }
 
   // One that isn't known yet, where most folders lie.

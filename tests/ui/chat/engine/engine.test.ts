@@ -232,6 +232,18 @@ test("of files that share their day the model hears the time, too", async () => 
   ]);
 });
 
+test("a model that writes a folder's name in other letters means the one that is there", async () => {
+  const [work, own] = ["/home/ann/Work", "/home/ann/Work/Étienne"];
+  const inner = { name: nameOf(own), path: own, isDirectory: true };
+  const folders: Record<string, object[]> = { [work]: [inner], [own]: [] };
+  const browse_directory = ({ path }: { path: string }) => folders[path] ?? refuse("gone", "folder.gone");
+  const starts: unknown[] = [];
+  const select_directory = ({ defaultPath }: { defaultPath: string }) => void starts.push(defaultPath);
+  letModelSay(["list_folder", { path: "~/Work/etienne" }], "Thanks.");
+  await start({ ...finds(), browse_directory, select_directory }, runAgent).chat.send("what is in etienne?");
+  expect(starts).toEqual([own]);
+});
+
 test("after a picker was closed no other opens for that message, but for the next", async () => {
   const asksTwice: Agent = async ({ turn, folders }) => {
     for (const path of [folder, "/home/ann/Diary"]) await folders.confirm(turn, path);
