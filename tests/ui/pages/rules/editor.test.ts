@@ -75,7 +75,7 @@ test("further rules of one request are shown before they are saved with the firs
       warnings: [],
     }),
   });
-  navigate("/automations/create?prompt=By%20kind&folder=%2Fin");
+  navigate("/automations/create?prompt=By%20kind");
   render(EditorPage);
   await press("Generate Rule");
   await screen.findByText("Move to “Pictures”");
@@ -88,7 +88,7 @@ test("further rules of one request are shown before they are saved with the firs
   await press("Save Rule");
   await screen.findByText("2 rules saved");
   await screen.findByRole("link", { name: "Launch at login" }); // Until that is on, they don't run after each login.
-  const shared = { id: null, triggerType: "on_change", scopeFolderPath: "/in" };
+  const shared = { id: null, triggerType: "on_change", scopeFolderPath: null };
   expect(saved).toMatchObject([
     { name: "Papers", ...shared },
     { name: "Images", ...shared },
@@ -354,7 +354,7 @@ test("a rule that is begun on a folder's page will run there", async () => {
   expect(list[1]).toMatchObject({ ruleIds: ["by hand"], autoRunOnChange: false });
 });
 
-test("the folder for which a rule was begun is the first that is offered to be watched", async () => {
+test("the folder for which a rule was begun is watched from then on, unless another one is added", async () => {
   const list: Space[] = [];
   startCore({
     ...spaceCommands(list),
@@ -363,11 +363,16 @@ test("the folder for which a rule was begun is the first that is offered to be w
     create_space: (given: Partial<Space>) => list[list.push(space(given)) - 1],
   });
   await loadSpaces();
-  const editor = new Editor(null, { prompt: "", folder: "/in" });
+  const editor = new Editor(null, { prompt: "", folder: "/home/ann/Downloads" });
   editor.draft.triggerType = "on_change";
   render(TriggerSection, { editor });
+  screen.getByText("Runs on new files in Downloads");
+  expect(await editor.spaceChoice.attach([storedRule({ id: "new" })])).toMatchObject({ notes: [] });
+  expect(list).toMatchObject([
+    { folderPath: "/home/ann/Downloads", ruleIds: ["new"], autoRunOnChange: true },
+  ]);
   await press("Add a new folder");
-  await expect.poll(() => list.map(({ folderPath }) => folderPath)).toEqual(["/in"]);
+  await expect.poll(() => list.length).toBe(2);
 });
 
 test("each stage begins where it can be read from its top", async () => {

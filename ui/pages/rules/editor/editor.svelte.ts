@@ -304,7 +304,8 @@ export class Editor {
   // One that came so, from another computer or before its folder was removed, is nobody's oversight.
   #runsNowhere(): boolean {
     const isNew = this.#unedited.draft.triggerType !== "on_change" || this.spaceChoice.isEdited;
-    return this.draft.triggerType === "on_change" && isNew && !this.spaceChoice.hasChosen;
+    const { hasChosen, newFolder } = this.spaceChoice;
+    return this.draft.triggerType === "on_change" && isNew && !hasChosen && !newFolder;
   }
 
   #noteUnedited() {

@@ -36,6 +36,12 @@ export class SpaceChoice {
     return spaces.all.some((space) => this.isChosen(space));
   }
 
+  // The folder for which the rule was begun. Nobody watches it yet, so it is added with the rule.
+  get newFolder(): string {
+    const isKnown = spaces.all.some(({ folderPath }) => folderPath === this.folder);
+    return isKnown || this.hasChosen ? "" : this.folder;
+  }
+
   isChosen(space: Space): boolean {
     return (
       this.#ticks.get(space.id) ??
@@ -67,15 +73,19 @@ export class SpaceChoice {
     try {
       const folder = await pickFolder(ruleFolder ? { defaultPath: ruleFolder } : {});
       if (!folder) return;
-      const isKnown = spaces.all.some(({ folderPath }) => folderPath === folder);
-      const space = await addSpace(folder, { prompt: "", kgIngest: false });
-      if (!isKnown) this.#added.add(space.id);
-      this.choose(space, true);
+      await this.#watch(folder);
     } catch (failure) {
       toast.error(t("autoCreate.trigger.newSpaceFailed", { error: sayFailure(failure) }));
     } finally {
       this.isAdding = false;
     }
+  }
+
+  async #watch(folder: string) {
+    const isKnown = spaces.all.some(({ folderPath }) => folderPath === folder);
+    const space = await addSpace(folder, { prompt: "", kgIngest: false });
+    if (!isKnown) this.#added.add(space.id);
+    this.choose(space, true);
   }
 
   // A chosen Space begins to run its rules on new files. Answers a note for each in which something is still missing,
@@ -84,6 +94,10 @@ export class SpaceChoice {
     const ruleIds = rules.flatMap(({ id }) => id ?? []);
     const needReading = rules.some(({ actions }) => /\{[^{}]*entity\./i.test(JSON.stringify(actions)));
     const notes: string[] = [];
+    if (this.newFolder)
+      await this.#watch(this.newFolder).catch((failure) =>
+        notes.push(t("autoCreate.trigger.newSpaceFailed", { error: sayFailure(failure) })),
+      );
     const mayRead = await isOn("content_analysis_enabled");
     const unread: string[] = [];
     for (const space of spaces.all) {
