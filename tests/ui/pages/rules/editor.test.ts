@@ -354,25 +354,22 @@ test("a rule that is begun on a folder's page will run there", async () => {
   expect(list[1]).toMatchObject({ ruleIds: ["by hand"], autoRunOnChange: false });
 });
 
-test("the folder for which a rule was begun is watched from then on, unless another one is added", async () => {
-  const list: Space[] = [];
+test("the folder for which a rule was begun is watched from then on, beside others that are ticked", async () => {
+  const list = [space()];
   startCore({
     ...spaceCommands(list),
     get_setting: () => null,
-    select_directory: ({ defaultPath }: { defaultPath?: string }) => defaultPath ?? "/home/ann",
-    create_space: (given: Partial<Space>) => list[list.push(space(given)) - 1],
+    create_space: (given: Partial<Space>) => list[list.push(space({ id: "new", ...given })) - 1],
   });
   await loadSpaces();
   const editor = new Editor(null, { prompt: "", folder: "/home/ann/Downloads" });
   editor.draft.triggerType = "on_change";
   render(TriggerSection, { editor });
+  await fireEvent.click(screen.getByRole("checkbox", { name: /Inbox/ }));
   screen.getByText("Runs on new files in Downloads");
-  expect(await editor.spaceChoice.attach([storedRule({ id: "new" })])).toMatchObject({ notes: [] });
-  expect(list).toMatchObject([
-    { folderPath: "/home/ann/Downloads", ruleIds: ["new"], autoRunOnChange: true },
-  ]);
-  await press("Add a new folder");
-  await expect.poll(() => list.length).toBe(2);
+  expect(await editor.spaceChoice.attach([storedRule({ id: "bills" })])).toMatchObject({ notes: [] });
+  expect(list.map(({ ruleIds }) => ruleIds)).toEqual([["bills"], ["bills"]]);
+  expect(list[1]).toMatchObject({ folderPath: "/home/ann/Downloads", autoRunOnChange: true });
 });
 
 test("each stage begins where it can be read from its top", async () => {

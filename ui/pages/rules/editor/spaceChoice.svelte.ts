@@ -38,8 +38,7 @@ export class SpaceChoice {
 
   // The folder for which the rule was begun. Nobody watches it yet, so it is added with the rule.
   get newFolder(): string {
-    const isKnown = spaces.all.some(({ folderPath }) => folderPath === this.folder);
-    return isKnown || this.hasChosen ? "" : this.folder;
+    return spaces.all.some(({ folderPath }) => folderPath === this.folder) ? "" : this.folder;
   }
 
   isChosen(space: Space): boolean {
