@@ -156,9 +156,11 @@ export class KnownFolders implements FolderDesk {
     const found = isThere ? undefined : (called ?? (await this.search(name)) ?? this.nearly(name));
     let folder = found?.path ?? own;
     for (const inner of below) {
-      // "étienne" may be "Étienne".
+      // "étienne" may be "Étienne". A link stays one: it may lead anywhere.
       const folders = ((await listing(folder)) ?? []).filter(({ isDirectory }) => isDirectory);
-      folder = nearest(folders, inner)?.path ?? joinPath(folder, inner);
+      const names = folders.map(({ name }) => name);
+      const isAlike = (name: string) => plainName(name) === plainName(inner);
+      folder = joinPath(folder, names.includes(inner) ? inner : (names.find(isAlike) ?? inner));
     }
     return folder;
   }
