@@ -226,9 +226,12 @@ std::error_code move_file_with_retry(const fs::path& source, const fs::path& des
 }
 
 std::error_code replace_file_with_retry(const fs::path& source, const fs::path& destination, const Run& run) {
-  const auto replaced = file_facts(destination);
-  const bool is_link = replaced && replaced->kind == FileKind::kLink;  // Perhaps to this very file.
-  if (!is_link && same_file_path(source, destination)) return {};
+  const auto is_link = [](const fs::path& path) {
+    const auto facts = file_facts(path);
+    return facts && facts->kind == FileKind::kLink;
+  };
+  const bool replaces_link = !is_link(source) && is_link(destination);  // Perhaps to this very file.
+  if (!replaces_link && same_file_path(source, destination)) return {};
   return move_and_tell(source, destination, Existing::kIsReplaced, run);
 }
 

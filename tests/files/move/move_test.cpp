@@ -130,6 +130,21 @@ TEST_F(MoveTest, ReplacesOnlyWhenAsked) {
   EXPECT_EQ(sandbox_.read("b"), "new");
 }
 
+TEST_F(MoveTest, ALinkIsReplacedByItsFileAndNeverLostToItself) {
+  const fs::path link = sandbox_ / "folder/link";
+  fs::create_directory(link.parent_path());
+  fs::create_directory_symlink("folder", sandbox_ / "other way");
+  const fs::path file = sandbox_.write("a", "a");
+  fs::create_symlink(file, link);
+  for (const fs::path& same : {link, sandbox_ / "other way/link"}) {
+    EXPECT_FALSE(replace_file_with_retry(link, same));
+    EXPECT_TRUE(fs::is_symlink(link));
+  }
+  EXPECT_FALSE(replace_file_with_retry(file, link));
+  EXPECT_FALSE(fs::is_symlink(link));
+  EXPECT_EQ(sandbox_.read("folder/link"), "a");
+}
+
 TEST_F(MoveTest, AFingerprintCoversTheBeginning) {
   const std::string start(64 * 1024, 'a');
   const auto one = file_content_fingerprint(sandbox_.write("one", start + "b"));
