@@ -59,13 +59,14 @@ bool is_extension_of_its_own(std::string_view extension) {
          std::ranges::all_of(extension, [&](char c) { return is_letter(c) || is_digit(c); });
 }
 
-// What stands behind the last dot of "Letter of 12.03.2024" or "No. 2 of May" is a piece of the name.
+// What stands behind the last dot of "Letter of 12.03.2024" or "No. 2 of May" is a piece of the name. But
+// "disk2.001" is a part of an archive.
 std::string_view kept_extension(std::string_view name) {
   const auto is_digit = [](char c) { return c >= '0' && c <= '9'; };
   const std::string_view extension = name_extension(name);
   const std::string_view before = name.substr(0, name.size() - extension.size());
-  const bool is_number =
-      std::ranges::all_of(extension, is_digit) && before.size() > 1 && is_digit(before[before.size() - 2]);
+  const bool is_number = extension.size() != 3 && std::ranges::all_of(extension, is_digit) &&
+                         before.size() > 1 && is_digit(before[before.size() - 2]);
   return is_number || extension.find(' ') != extension.npos ? std::string_view() : extension;
 }
 

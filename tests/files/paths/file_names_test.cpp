@@ -42,7 +42,7 @@ TEST(FileNamesTest, ARenamedFileKeepsItsKind) {
       {"", "x.pdf", ""},
       {"2024-03-12 Bill", "Bill of 12.03.2024", "2024-03-12 Bill"},
       {"Second letter", "Letter No. 2 of May", "Second letter"},
-      {"Backup", "old.7z.001", "Backup.001"},
+      {"Backup", "disk2.001", "Backup.001"},
   };
   for (const auto& [text, current, name] : cases) {
     EXPECT_EQ(build_renamed_file_name(text, current), name) << text;
