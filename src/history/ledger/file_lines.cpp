@@ -30,6 +30,11 @@ std::optional<typename Map::mapped_type> value_at(const Map& map, const Key& key
   return found == map.end() ? std::nullopt : std::optional(found->second);
 }
 
+// As long as a run may pause between two rows. Later, a person may have done something.
+std::string soon_after(const std::string& time) {
+  return time_text(parse_time(time).value_or(WallTime()) + std::chrono::seconds(10));
+}
+
 }  // namespace
 
 FileLines::FileLines() {
@@ -259,6 +264,7 @@ FileLines::Item FileLines::item_that_leaves(const Step& step, const Place& from)
   const Identities& identities = step.is_folder ? folders_by_identity_ : files_by_identity_;
   if (const auto same = value_at(identities, step.identity)) return *same;
   auto there = value_at(places(step.is_folder), from);
+  if (there && !step.is_folder) there = whose_content_lies_at(step, from, *there);
   // If that one is elsewhere, it is another one.
   if (there && step.is_folder && !step.identity.empty())
     there = unless_replaced(let_renamed_leave(*there), step.identity);
@@ -278,6 +284,28 @@ FileLines::Item FileLines::item_that_leaves(const Step& step, const Place& from)
     if (const auto item = moved_by_hand(step)) return *item;
   }
   return there ? *there : add_thing(from, step.is_folder);
+}
+
+// A folder that is younger than the run that had put the file there is a copy, as on a new disk, and so are
+// its files. Two may have changed places there: then what they hold tells which is which.
+FileLines::Item FileLines::whose_content_lies_at(const Step& step, const Place& from, Item file) {
+  const std::string* around = things_[from.folder].identity;
+  const std::string& last = steps_[last_step(file)].hash;
+  if (step.by != By::kRun || !around || last.empty() || last == step.hash) return file;
+  if (was_born_before(*around, soon_after(end_of_run(last_step(file), "")))) return file;
+  note_left();
+  const auto same = value_at(left_contents_, step.hash).value_or(std::vector<int>());
+  const auto own = std::ranges::find_if(same, [&](int each) {
+    const Item other = steps_[each].item;
+    return !things_[other].is_lost && steps_[last_step(other)].hash == step.hash &&
+           !is_kept_copy(name_in(step.from), things_[other].place.name);  // By an editor.
+  });
+  if (own == same.end()) return file;
+  const Item other = steps_[*own].item;
+  const Place place = things_[other].place;
+  put(other, from);
+  put(file, place);
+  return other;
 }
 
 // A run took another file from its place. If it has moved since, it wasn't there any more: so it was another
@@ -459,14 +487,12 @@ void FileLines::find_renamed_folders(Database& db, const FoundFolders& found) {
 
 // What a run has made has perhaps got that place later: the run that had met the folder there went on.
 std::string FileLines::end_of_run(int step, const std::string& born) const {
-  constexpr std::chrono::seconds kPause{10};  // Then a person may have renamed it, and the run goes on later.
   if (steps_.empty()) return born;
   step = std::clamp(step, 0, count() - 1);  // An undo may have made it again after all rows, or before.
   const std::vector<int>& steps = sessions_.find(steps_[step].session)->second.steps;
   for (std::string end = std::max(born, steps_[step].created_at);;) {
-    const std::string soon = time_text(parse_time(end).value_or(WallTime()) + kPause);
-    const auto next =
-        std::ranges::upper_bound(steps, soon, {}, [&](int each) { return steps_[each].created_at; });
+    const auto next = std::ranges::upper_bound(steps, soon_after(end), {},
+                                               [&](int each) { return steps_[each].created_at; });
     if (next == steps.begin() || steps_[*std::prev(next)].created_at <= end) return end;
     end = steps_[*std::prev(next)].created_at;
   }
@@ -512,9 +538,7 @@ std::optional<FileLines::Item> FileLines::folder_by_any_name(const std::string& 
   return found ? found : renamed_to(path, place);
 }
 
-// An undo has found a file where nothing had put it. It is one that a run had taken from where it goes now,
-// perhaps with the name that its person has given it since.
-std::optional<FileLines::Item> FileLines::moved_by_hand(const Step& step) {
+void FileLines::note_left() {
   for (; left_known_ < count(); ++left_known_) {
     const Step& each = steps_[left_known_];
     if (each.by != By::kRun) continue;
@@ -522,6 +546,12 @@ std::optional<FileLines::Item> FileLines::moved_by_hand(const Step& step) {
     left_places_[home_place(left_known_)].push_back(left_known_);
     if (!each.hash.empty()) left_contents_[each.hash].push_back(left_known_);
   }
+}
+
+// An undo has found a file where nothing had put it. It is one that a run had taken from where it goes now,
+// perhaps with the name that its person has given it since.
+std::optional<FileLines::Item> FileLines::moved_by_hand(const Step& step) {
+  note_left();
   const std::string& parent = sessions_.find(step.session)->second.parent;
   auto left = value_at(left_, step.to);
   const auto folder = left ? std::nullopt : folder_by_any_name(step.to.substr(0, step.to.rfind('/')));

@@ -305,8 +305,10 @@ class FileLines {
   std::optional<Item> look_up(const Places& places, const std::string& path) const;
   Item add_thing(const Place& place, bool is_folder);
   Item item_that_leaves(const Step& step, const Place& from);
+  Item whose_content_lies_at(const Step& step, const Place& from, Item file);
   bool has_own_way(const Step& step, Item file);
   std::optional<Item> folder_by_any_name(const std::string& path) const;
+  void note_left();
   std::optional<Item> moved_by_hand(const Step& step);
   void identify(Item item, std::string_view identity);
   int top_after(const Thing& thing, const Step& step) const;

@@ -8,6 +8,7 @@
 #include <functional>
 #include <map>
 #include <random>
+#include <ranges>
 #include <set>
 
 #include "history/undo/restore_everything.h"
@@ -154,6 +155,50 @@ TEST_F(CopiedFilesTest, FilesThatHaveEachOthersNamesGoHomeByWhatTheyHold) {
       for (const std::string& each : files())
         now.push_back(each.substr(0, 1) + ": " + read(each.substr(0, each.find(':'))));
       EXPECT_THAT(now, ElementsAreArray(is_copied && !then_in_copy.empty() ? then_in_copy : then));
+    }
+  }
+}
+
+// Or a later run meets them first.
+TEST_F(CopiedFilesTest, FilesThatHaveEachOthersNamesGoHomeAfterTheyWereSortedOnceMore) {
+  const struct {
+    const char* what;
+    std::vector<std::string> places;  // To which they are sorted from A/a and B/a~.
+    std::function<void()> person;
+    std::vector<std::string> then;  // What each folder holds, whatever it is called.
+  } cases[] = {
+      {"two of one folder", {"x/a", "x/b"}, [&] { exchange_by_hand("x/a", "x/b"); }, {"A: a", "B: a~"}},
+      {"of two folders", {"x/a", "y/b"}, [&] { exchange_by_hand("x/a", "y/b"); }, {"A: a", "B: a~"}},
+      {"an editor has kept the old version in place of an older one",
+       {"x/a", "x/a~"},
+       [&] {
+         move_by_hand("x/a", "x/a~");
+         put("x/a", "new");
+       },
+       {"A: new", "B: a"}},
+  };
+  for (const auto& [what, places, person, then] : cases) {
+    for (const bool is_at_once : {false, true}) {
+      SCOPED_TRACE(fmt::format("{}, {}", what, is_at_once ? "at once" : "newest first"));
+      begin_anew();
+      for (const char* file : {"A/a", "B/a~"}) put(file, fs::path(file).filename().native());
+      std::vector<std::string> runs = {sort({{"A/a", places[0]}}), sort({{"B/a~", places[1]}})};
+      Connection(db).batch(
+          "UPDATE file_operations SET created_at = '2026' || substr(created_at, 5);"
+          "UPDATE sort_sessions SET created_at = '2026' || substr(created_at, 5)");
+      copy_by_hand("../folder", "../new");
+      fs::rename(sandbox_ / "new", folder);
+      person();
+      runs.push_back(sort({{places[0], "z/" + places[0]}, {places[1], "z/" + places[1]}}));
+      for (const std::string& run : runs | std::views::reverse) {
+        if (!is_at_once) undo(run);
+      }
+      UndoContext context = undo_search_roots({}, {});
+      if (is_at_once) EXPECT_EQ(restore_everything_sweep(*db, {}, context).files_restored, 2);
+      std::vector<std::string> now;
+      for (const std::string& each : files())
+        now.push_back(each.substr(0, 1) + ": " + read(each.substr(0, each.find(':'))));
+      EXPECT_THAT(now, ElementsAreArray(then));
     }
   }
 }
