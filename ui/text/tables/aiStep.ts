@@ -113,7 +113,8 @@ export default {
   "settings.prompt": "Instruction for the AI",
   "settings.promptPlaceholder":
     "e.g. File each document into the project it belongs to. Put anything unclear in Needs Review.",
-  "settings.promptHint": "The AI only sees files your rules did not handle.",
+  "settings.promptHint":
+    "The AI only sees files your rules did not handle. It moves them, but never renames them.",
   "settings.allowed": "Folders the AI may use (optional)",
   "settings.allowedPlaceholder": "One folder per line, inside this one, e.g. Projects/Alpha",
   "settings.allowedHint": "Leave empty to let the AI name folders itself.",
