@@ -666,6 +666,8 @@ export default {
   "sort.rename.text.noFiles": "{folder} has no files to rename.",
   "sort.rename.text.noMedia":
     "I didn’t find such photos or videos in {folder}, so there’s nothing to rename.",
+  "sort.rename.text.others.one": "{count} other file there keeps its name: {names}",
+  "sort.rename.text.others.other": "{count} other files there keep their names: {names}",
   "sort.rename.text.taken": "Each new name starts with the day it was taken.",
   "sort.rename.title.one": "Rename {count} file",
   "sort.rename.title.other": "Rename {count} files",

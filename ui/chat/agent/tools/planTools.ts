@@ -4,13 +4,21 @@
 import { call } from "../../../bridge/bridge";
 import { errorText } from "../../../bridge/failure";
 import { folderOf, isInside, joinPath, nameOf } from "../../../lib/paths";
-import { cardOf, planKindOf, type AskedMove, type Folder, type SortOptions } from "../../model/blocks";
+import {
+  cardOf,
+  planKindOf,
+  type AskedMove,
+  type Folder,
+  type GivenName,
+  type SortOptions,
+} from "../../model/blocks";
 import { blocksOf, readyCards, wordsAbout, type Conversation } from "../../model/conversation";
-import { absolutePath, isOrIsInside, plainName } from "../../model/folders";
-import { Stopped, type TurnContext } from "../../model/turn";
+import { absolutePath, byName, isOrIsInside, plainName } from "../../model/folders";
+import { say, Stopped, type TurnContext } from "../../model/turn";
 import { ChatSortSkill } from "../../plans/skill";
 import { extensionOf, isPhoto } from "../../safety/fileKinds";
-import { t } from "../../words/words";
+import { list } from "../../../text/language.svelte";
+import { ifAny, t } from "../../words/words";
 import { cardSummary } from "./cardSummary";
 import { findFolder, hasDots, kNoDots, namedFolder, pickedFolder } from "./scope";
 import { setAsideFilters } from "./setAsideFilters";
@@ -26,6 +34,7 @@ import {
 
 const kMostMoves = 200;
 const kMostRenames = 100;
+const kMostNamed = 8;
 
 // A model that retells a wish may lose half of it, so whoever plans hears the person, too.
 function ownWords({ conversation }: TurnContext, folder: Folder, userText: string): string {
@@ -70,7 +79,7 @@ export const planRename = planTool((given, { userText }) => {
         });
 });
 
-export const planNewNames = planTool((given, { userText }) => {
+export const planNewNames = planTool((given, environment) => {
   const names = pairsIn(given["renames"], "from").map(([from, to]) => ({ from, to }));
   if (names.length === 0) throw new Declined({ message: "No renames given: pass renames as [{from, to}]." });
   if (names.length > kMostRenames) {
@@ -79,9 +88,32 @@ export const planNewNames = planTool((given, { userText }) => {
     });
   }
   if (names.some(({ from }) => hasDots(from))) throw new Declined(kNoDots);
-  return (turn, folder) =>
-    ChatSortSkill.rename(turn, { folder, instruction: textOf(given["instruction"]) || userText, names });
+  return async (turn, folder) => {
+    const others = await filesWithoutNewName(folder, names);
+    if (others.length > 0 && !environment.hasAskedForNames) {
+      environment.hasAskedForNames = true;
+      throw new Declined({
+        message: `Nothing was planned yet, as these files would keep their names: ${others.join(", ")}. If the person wants new names for any of them, too, call plan_new_names again with all new names. Otherwise call it again as it was.`,
+      });
+    }
+    const instruction = textOf(given["instruction"]) || environment.userText;
+    await ChatSortSkill.rename(turn, { folder, instruction, names });
+    if (!cardOf(turn.get(turn.addedIds.at(-1) ?? ""))) return;
+    const shown = list(others.slice(0, kMostNamed), others.length);
+    say(turn, ifAny("chatHome.sort.rename.text.others", others.length, { names: shown }));
+  };
 }, true);
+
+// Where most files get a new name, a model may have forgotten one of the others.
+async function filesWithoutNewName({ path }: Folder, names: readonly GivenName[]): Promise<string[]> {
+  const entries = await call("browse_directory", { path, showHidden: false }).catch(() => []);
+  const files = entries.flatMap(({ name, isDirectory }) => (isDirectory ? [] : name));
+  const find = byName(files, (name) => name);
+  const named = new Set(names.map(({ from }) => find(from)));
+  const others = files.filter((name) => !named.has(name));
+  const renamed = files.length - others.length;
+  return renamed > 1 && renamed >= others.length ? others : [];
+}
 
 export const planMoves = planTool((given, environment) => {
   const moves = pairsIn(given["moves"], "item")

@@ -7,6 +7,7 @@ import type { ProgressLines } from "./progressLines";
 export interface ToolEnvironment extends AgentRequest {
   lines: ProgressLines;
   hasPlanned: boolean;
+  hasAskedForNames?: boolean; // Of files that a list of new names leaves out.
   // Files that the model has heard of, by their paths. Those that it has looked for by name are shown as such.
   heard: Map<string, Candidate | undefined>;
   foundIn?: string | undefined; // The folder of the newest find, also where the model doesn't hear of it.

@@ -70,6 +70,40 @@ test.each([
 });
 
 test.each([
+  [["a", "b", "c"], ["d"]],
+  [
+    ["a", "b"],
+    ["c", "d"],
+  ],
+  [["a"], []], // Only this one is meant.
+  [["a", "b", "c", "d"], []],
+])(
+  "of four files %j get new names: the model is asked about %j, and the person told",
+  async (named, left) => {
+    startCore({ browse_directory: () => ["a", "b", "c", "d"].map((name) => ({ name, isDirectory: false })) });
+    const said: string[] = [];
+    const addedIds: string[] = [];
+    const rename = { status: "ready", rows: [], moreRows: 1, safety: {} };
+    const blocks = { get: () => ({ kind: "rename", rename }), add: ({ text = "" }) => said.push(text) };
+    const turn = { ...environment.turn, ...blocks, setFolder() {}, movingIn() {}, addedIds, signal: {} };
+    const planned = vi
+      .spyOn(ChatSortSkill, "rename")
+      .mockImplementation(async () => void addedIds.push("card"));
+    const confirm = async () => ({ path: "/home/ann/In", name: "In" });
+    const asking = { ...environment, turn, folders: { ...environment.folders, confirm } };
+    const given = JSON.stringify({
+      folder: "In",
+      renames: named.map((from) => ({ from, to: `New ${from}` })),
+    });
+    const ask = () => runTool(asking as unknown as ToolEnvironment, "plan_new_names", given);
+    if (left.length) expect((await ask())["message"]).toContain(`keep their names: ${left.join(", ")}.`);
+    expect(planned).not.toHaveBeenCalled();
+    expect(await ask()).toMatchObject({ status: "ready" });
+    expect(said.map((text) => text.split(": ")[1])).toEqual(left.length ? [left.join(" and ")] : []);
+  },
+);
+
+test.each([
   ["true", "Add one under Folders"],
   ["false", "Content analysis is off"],
 ])("when Quorva has read nothing (content analysis: %s), a search says %j", async (setting, words) => {
