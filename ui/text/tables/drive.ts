@@ -14,7 +14,7 @@ export default {
   cutOff:
     "Quorva’s service did not answer. Some files may have moved. Apply again to do the rest, or undo it under “Recent Drive sorts”.",
   dismissTip: "Dismiss tip",
-  "done.failed": "{count} failed",
+  "done.failed": "{count} failed: Google Drive refused or did not answer",
   "done.refused": "Not moved: {names}",
   "done.skipped": "{count} skipped: already in place, or changed in Google Drive since the preview",
   "done.stopped.one": "Stopped. {count} file was moved; the others are where they were.",

@@ -16,7 +16,8 @@ setSignedIn({ token: "token", refreshToken: "", email: "ann@example.com" });
 async function showPlan(rows: Pick<Row, "targetFolder" | "renamed_file">[], applied = {}) {
   const sent: Row[] = [];
   const sortingPlan = rows.map((row, n) => ({ file_id: `${n}`, file: `${n}.pdf`, ...row }));
-  const preview = { sortingPlan, newFolders: [], presentFolders: ["."], subfolders_skipped: [], drive: {} };
+  const presentFolders = [".", "Work"];
+  const preview = { sortingPlan, newFolders: [], presentFolders, subfolders_skipped: [], drive: {} };
   askService.mockImplementation(async (path, { body }) => {
     if (path.includes("preview")) return Response.json(preview);
     if (path.includes("apply")) sent.push(...JSON.parse(body).plan.sortingPlan);
@@ -34,6 +35,8 @@ test("a plan tells moves from new names, names the sorted folder, and leaves out
     { targetFolder: "." },
     { targetFolder: "", renamed_file: "Lease.pdf" },
     { targetFolder: "Taxes" },
+    { targetFolder: "Taxes" },
+    { targetFolder: "Taxes" },
   ]);
   const field = (n: number) => screen.getByLabelText<HTMLInputElement>(`Destination folder for ${n}.pdf`);
   expect([0, 1, 2].map((n) => field(n).value || field(n).placeholder)).toEqual([
@@ -41,21 +44,25 @@ test("a plan tells moves from new names, names the sorted folder, and leaves out
     "Stays where it is",
     "Taxes",
   ]);
-  screen.getByText("2 files to move");
+  screen.getByText("4 files to move");
   screen.getByText("1 file to rename");
 
   await fireEvent.input(field(2), { target: { value: "Taxes//2024" } });
-  screen.getByText(/^Stays where it is: /);
-  screen.getByText("1 file to move");
-  await click(screen.getByRole("button", { name: "Apply (2 files)" }));
+  await fireEvent.input(field(3), { target: { value: "" } });
+  screen.getByText(/^Stays where it is: /); // Only where the folder is wrong.
+  await fireEvent.change(field(4), { target: { value: "work" } });
+  screen.getByText("2 files to move");
+  expect(screen.queryByText("New folders to create")).toBeNull();
+  await click(screen.getByRole("button", { name: "Apply (3 files)" }));
   await screen.findByText("No file was moved.");
-  expect(sent.map(({ targetFolder }) => targetFolder)).toEqual([".", ""]);
+  expect(sent.map(({ targetFolder }) => targetFolder)).toEqual([".", "", "Work"]);
 });
 
 test.each([
   [{ targetFolder: "Taxes" }, { moved: 1 }, "Sorted 1 file.", "success"],
   [{ targetFolder: "", renamed_file: "Lease.pdf" }, { moved: 1 }, "Done. Renamed 1 file.", "success"],
   [{ targetFolder: "Taxes" }, { skipped: 1 }, "No file was moved. 1 skipped: already in place", "warning"],
+  [{ targetFolder: "Taxes" }, { failed: 2 }, "No file was moved. 2 failed: Google Drive refused", "warning"],
 ])("an apply of %j that answers %j", async (row, applied, text, tone) => {
   await showPlan([row], applied);
   await click(screen.getByRole("button", { name: "Apply (1 file)" }));

@@ -3,7 +3,13 @@ import { setSignedIn } from "../../../../ui/account/account.svelte";
 import { ask, needsReauth } from "../../../../ui/integrations/client";
 import { Connections, type Connection } from "../../../../ui/pages/integrations/catalog/connections.svelte";
 import { needsUpdate, type Entry } from "../../../../ui/pages/integrations/catalog/entries";
-import { isBad, warningOf, type Job, type Preview } from "../../../../ui/pages/integrations/drive/driveCalls";
+import {
+  folderMeant,
+  isBad,
+  warningOf,
+  type Job,
+  type Preview,
+} from "../../../../ui/pages/integrations/drive/driveCalls";
 import { summaryOf } from "../../../../ui/pages/integrations/drive/jobTexts";
 import { Board } from "../../../../ui/pages/integrations/requests/board.svelte";
 import { sayFailure } from "../../../../ui/text/say";
@@ -67,12 +73,33 @@ test.each([
   ["Taxes/2024", "", false],
   [".", "", false], // The sorted folder itself.
   ["", "new.pdf", false], // Stays in its folder.
-  ["", "", true],
+  [" ", "", false],
   ["Taxes//2024", "", true],
   ["Taxes/.", "", true],
   ["../Out", "new.pdf", true],
 ])("whether a file can't go into '%s' as '%s'", (targetFolder, renamed_file, expected) => {
   expect(isBad({ file_id: "1", file: "a.pdf", targetFolder, renamed_file })).toBe(expected);
+});
+
+test.each([
+  ["Miller / Sons", "Miller _ Sons"], // As it is called in Drive.
+  ["ortega/2024", "Ortega/2024"],
+  ["Verträge", "Vertra\u0308ge"], // From a Mac.
+  ["Bills/2024", "Bills/2024"], // Not "Bills_2024".
+  ["Taxes_2023", "Taxes_2023"], // Not "Taxes/2023".
+  [" Miller", "Miller"],
+])("'%s' means the folder '%s'", (typed, meant) => {
+  const present = [
+    ".",
+    "Miller _ Sons",
+    "Ortega",
+    "Vertra\u0308ge",
+    "Bills_2024",
+    "Bills",
+    "Bills/2024",
+    "Taxes/2023",
+  ];
+  expect(folderMeant(typed, present)).toBe(meant);
 });
 
 test("no warning of a newer service is lost", () => {

@@ -70,12 +70,31 @@ export const destinationsOf = (rows: Row[]) => [
   ...new Set(rows.map(({ targetFolder }) => targetFolder.trim()).filter(Boolean)),
 ];
 
-// No file goes there, so such a row is left out. One without a folder only gives its file a new name; "." is
-// the sorted folder itself.
-export const isBad = ({ targetFolder, renamed_file }: Row) =>
-  !(targetFolder === "" && renamed_file) &&
-  targetFolder.trim() !== "." &&
+// No file goes there, so such a row is left out. Without a folder a file stays in its own; "." is the sorted
+// folder itself.
+export const isBad = ({ targetFolder }: Row) =>
+  !["", "."].includes(targetFolder.trim()) &&
   targetFolder.split("/").some((part) => /^\.{0,2}$/.test(part.trim()));
+
+// "ortega/2024" is in "Ortega", if that is there. A name in Drive may have a slash: "Miller / Sons" is known as
+// "Miller _ Sons".
+export function folderMeant(typed: string, present: readonly string[] = []): string {
+  const plain = (path: string) =>
+    path
+      .normalize()
+      .toLowerCase()
+      .replace(/\s*\/\s*/g, "/");
+  const find = (path: string) =>
+    present.find((folder) => folder === path) ??
+    present.find((folder) => plain(folder) === plain(path)) ??
+    present.find((folder) => plain(folder.replaceAll("_", "/")) === plain(path));
+  const text = typed.trim();
+  for (let end = text.length; end > 0; end = text.lastIndexOf("/", end - 1)) {
+    const found = find(text.slice(0, end));
+    if (found) return found + text.slice(end);
+  }
+  return text;
+}
 
 // A newer service may warn of something that these pages cannot say.
 export function warningOf({ warning, warningPhrases }: Preview): string | undefined {

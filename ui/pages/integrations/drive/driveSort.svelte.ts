@@ -18,7 +18,9 @@ export class DriveSort {
   error = $state("");
   preview = $state.raw<Preview>();
   rows = $state<Row[]>([]); // As the person has edited them.
-  readonly rowsToApply = $derived(this.rows.filter((row) => !isBad(row)));
+  readonly rowsToApply = $derived(
+    this.rows.filter((row) => !isBad(row) && (row.targetFolder.trim() || row.renamed_file)),
+  );
   movedSoFar = $state(0);
   isStopping = $state(false);
   applied = $state.raw<Applied>();
