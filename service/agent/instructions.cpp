@@ -73,7 +73,7 @@ constexpr const char* kTools = R"json([
      "folder": {"type": "string"},
      "next": {"type": "string"},
      "instruction": {"type": "string", "description": "All that the person wants of the names, with their examples"},
-     "only_add_date": {"type": "string", "enum": ["taken", "created"], "description": "Puts this date in front of each name and changes nothing else. Leave it out when a name shall tell anything more (a place, a client, a number) or lose its old words"},
+     "only_add_date": {"type": "string", "enum": ["taken", "created"], "description": "Puts this date in front of each name, nothing else. Leave it out when names hold dates already, or shall tell more (a place, a client, a number) or lose old words"},
      "include_subfolders": {"type": "boolean"}}}},
   {"name": "plan_new_names",
    "description": "Propose exact new names for up to 100 files or folders.",
