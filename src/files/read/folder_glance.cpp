@@ -4,10 +4,12 @@
 #include <fmt/ranges.h>
 
 #include <algorithm>
+#include <map>
 #include <set>
 
 #include "base/paths.h"
 #include "base/text.h"
+#include "base/written_dates.h"
 #include "files/paths/skip_rules.h"
 #include "files/read/walk.h"
 #include "os/file_facts.h"
@@ -43,6 +45,21 @@ bool has_word(const std::string& name, const std::string& word) {
   return std::ranges::any_of(words(name), [&](std::string_view part) { return part.starts_with(word); });
 }
 
+// "Gas bill dec.pdf" is that of December. None for a word that is no month.
+std::vector<std::string> other_names_of_month(const std::string& word) {
+  for (int month = 1; month <= 12; ++month) {
+    std::vector<std::string> names = names_of_month(month);
+    if (std::ranges::find(names, word) != names.end()) return names;
+  }
+  return {};
+}
+
+bool has_one_of(const std::string& name, const std::vector<std::string>& months) {
+  if (months.empty()) return false;
+  const std::vector<std::string_view> parts = words(name);
+  return std::ranges::find_first_of(parts, months) != parts.end();
+}
+
 }  // namespace
 
 DirectoryScanResult scan_directory_fast(const fs::path& folder, uint64_t max_files) {
@@ -63,7 +80,9 @@ DirectoryScanResult scan_directory_fast(const fs::path& folder, uint64_t max_fil
 
 std::vector<std::string> find_by_name(const fs::path& folder, std::string_view text, uint64_t max_files) {
   std::vector<std::string> found;
-  const std::vector<std::string> wanted = distinct_lowercase_words(plain(text));
+  std::map<std::string, std::vector<std::string>> wanted;
+  for (const std::string& word : distinct_lowercase_words(plain(text)))
+    wanted.emplace(word, other_names_of_month(word));
   if (wanted.empty()) return found;
   uint64_t read = 0;
   walk(folder, {.max_depth = kDeepestNamed, .one_volume = true}, [&](const WalkEntry& entry) {
@@ -73,8 +92,10 @@ std::vector<std::string> find_by_name(const fs::path& folder, std::string_view t
       return WalkStep::kSkip;
     if (entry.error || entry.kind != FileKind::kFile) return WalkStep::kOn;
     const std::string name = plain(called);
-    if (std::ranges::all_of(wanted, [&](const auto& word) { return has_word(name, word); }))
-      found.push_back(entry.path.native());
+    const auto has = [&](const auto& word) {
+      return has_word(name, word.first) || has_one_of(name, word.second);
+    };
+    if (std::ranges::all_of(wanted, has)) found.push_back(entry.path.native());
     return WalkStep::kOn;
   });
   return found;

@@ -31,14 +31,16 @@ TEST(FolderGlance, CountsAllVisibleFilesWithContentAndListsTheFirst) {
 
 TEST(FolderGlance, FindsFilesByTheWordsOfTheirNames) {
   const Sandbox box;
-  for (const char* name : {"Home/Mietvertrag Rheinstr 14.pdf", "Tax 2024.pdf", "syntax.txt", "résumé.doc",
-                           "护照复印件.pdf", "전세 계약서.txt", ".git/tax.txt", "node_modules/tax/tax.js"}) {
+  for (const char* name : {"Home/Mietvertrag Rheinstr 14.pdf", "Tax 2024.pdf", "syntax.txt",
+                           "gas bill dec.pdf", "gas bill decided.pdf", "résumé.doc", "护照复印件.pdf",
+                           "전세 계약서.txt", ".git/tax.txt", "node_modules/tax/tax.js"}) {
     box.write(name, "x");
   }
   const auto found = [&](std::string_view words) { return find_by_name(box.path(), words, 3); };
   EXPECT_THAT(found("VERTRAG"), ElementsAre(box / "Home/Mietvertrag Rheinstr 14.pdf"));
   EXPECT_THAT(found("tax"), ElementsAre(box / "Tax 2024.pdf"));
   EXPECT_THAT(found("2024 tax"), ElementsAre(box / "Tax 2024.pdf"));
+  EXPECT_THAT(found("gas bill December"), ElementsAre(box / "gas bill dec.pdf"));
   EXPECT_THAT(found("Resume"), ElementsAre(box / "résumé.doc"));
   EXPECT_THAT(found("护照"), ElementsAre(box / "护照复印件.pdf"));
   for (const char* typed : {"전세계약서", "전세 계약서", "계약서"})
