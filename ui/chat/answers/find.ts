@@ -90,8 +90,11 @@ async function search(term: string, home = ""): Promise<Findings> {
   const onlyMoved = [...moved.keys()].filter((path) => !hits?.includes(path));
   const known = [...onlyMoved, ...(hits ?? [])];
   const paths = new Set([...known.slice(0, kMostKnown), ...named, ...known, ...close]);
+  const calledSo = new Set<string>(tellingWords(term).length > 1 ? named : []); // By several words, so it's no chance.
   // The copy that was kept is the one that somebody looks for.
-  const found = [...paths].sort((a, b) => +isSetAside(a) - +isSetAside(b));
+  const found = [...paths].sort(
+    (a, b) => +isSetAside(a) - +isSetAside(b) || +calledSo.has(b) - +calledSo.has(a),
+  );
   return {
     candidates: await Promise.all(
       found.slice(0, kMostShown).map((path) => withWayBack(path, moved.get(path))),

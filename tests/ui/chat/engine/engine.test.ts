@@ -1300,7 +1300,10 @@ test.each([
   expect(last("files").files).toHaveLength(5);
 });
 
-test("what Quorva knows of hides no file of that name elsewhere", async () => {
+test.each([
+  ["Miet", [0, 1, 2, "lease", 3]],
+  ["Mietvertrag Wohnung", [0, "lease", 1, 2, 3]], // All of its words are no chance.
+])("what Quorva knows of hides no file called %s elsewhere", async (name, expected) => {
   const known = Array.from({ length: 9 }, (_, n) => `${folder}/Rechnung Saalmiete ${n}.pdf`);
   const lease = "/home/ann/Documents/Mietvertrag Wohnung.pdf";
   const { chat, last } = start({
@@ -1308,9 +1311,9 @@ test("what Quorva knows of hides no file of that name elsewhere", async () => {
     find_file_moves: () => ({ matches: [] }),
     find_by_name: () => [known[0], lease],
   });
-  await chat.send('where is "Miet"');
+  await chat.send(`where is "${name}"`);
   const paths = last("files").files.map(({ path }) => path);
-  expect(paths).toEqual([...known.slice(0, 3), lease, known[3]]);
+  expect(paths).toEqual(expected.map((place) => (typeof place === "number" ? known[place] : lease)));
 });
 
 test("a copy that was set aside is told after the one that was kept", async () => {
