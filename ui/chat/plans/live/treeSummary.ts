@@ -1,7 +1,6 @@
 // "Where things go" on a card: the fullest folders of a plan, each with a few of its files.
 import { folderNames } from "../../../plan/folderPaths";
 import { buildPlanTree, kStays, kUnsorted, type PlanFolder, type PlanRow } from "../../../plan/planTree";
-import { folderOf } from "../../../lib/paths";
 import type { ItemKind, PlanContent, TreeNode } from "../../model/blocks";
 import { relativeFolder, withAncestors } from "../../model/folders";
 import { isReservedFolder } from "../../safety/measures";
@@ -94,11 +93,11 @@ export function foldersOf(rows: readonly PlanRow[]): string[] {
   return [...new Set([...targets].flatMap((target) => withAncestors(folderNames(target).join("/"))))];
 }
 
-// How many folders the person gets, other than those that they have. What lies in a new one isn't counted.
+// How many folders the person gets, other than those that they have.
 export function countNewFolders(rows: readonly PlanRow[], existing: Iterable<string>): number {
   const made = new Set(foldersOf(rows));
   for (const path of existing) made.delete(path);
-  return [...made].filter((path) => !made.has(folderOf(path))).length;
+  return made.size;
 }
 
 // What lies at the top of the folder and is no part of the plan.

@@ -53,9 +53,7 @@ export function figuresOf(card: PlanCard): { label: string; value: string }[] {
     applied?.filesMoved ?? counts.moving,
   ] as const;
   const space = ["space", cleanup?.space ?? ""] as const;
-  // What was made counts the folders in a new one, too.
-  const made = Math.min(applied?.foldersCreated ?? Infinity, counts.newFolders);
-  const folders = ["newFolders", made] as const;
+  const folders = ["newFolders", applied?.foldersCreated ?? counts.newFolders] as const;
   const planned = counts.moving + (counts.onlyRenamed ?? 0);
   const done = applied ? (applied.filesMoved ?? 0) + (applied.renamed ?? 0) : planned;
   const left = ["left", counts.leftInPlace + Math.max(0, planned - done)] as const;
