@@ -114,7 +114,7 @@ constexpr const char* kTools = R"json([
      "to": {"type": "string", "description": "The name of that subfolder"},
      "unwanted": {"type": "boolean", "description": "Only when the person wants to be rid of these files: they are told how to delete them"}}}},
   {"name": "show_undo_options",
-   "description": "Show the person buttons that undo recent changes: whole ones, or only some files of them.",
+   "description": "To put files back, at once show buttons that undo recent changes: whole ones or some files.",
    "parameters": {"type": "object", "properties": {
      "folder": {"type": "string"},
      "changes": {"type": "array", "items": {"type": "string"}, "description": "Only these, by their id from get_activity"},
