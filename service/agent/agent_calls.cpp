@@ -1,7 +1,7 @@
 #include <utility>
 
+#include "llm/protocol/no_model.h"
 #include "llm/tools/tool_servers.h"
-#include "net/refusals.h"
 #include "service/agent/calls.h"
 #include "service/agent/instructions.h"
 
@@ -83,7 +83,7 @@ Reply answer(Models& models, AgentQuestion question, bool is_shared, const Run& 
     throw Refusal(400, "This service does not know that set of tools.", "AGENT_UNSUPPORTED_TOOLSET");
   }
   const auto model = model_for(question, models, run);
-  if (!model) throw Refusal(503, refusals::kNoModelForChat);
+  if (!model) throw Refusal(503, kNoModelAnswers);
   const std::string itself = is_shared ? "a model of a shared service" : describe(*model);
   const ToolChat chat{agent_prompt(question.context.today, question.context.platform, question.locale, itself,
                                    question.context.pages),
@@ -93,7 +93,7 @@ Reply answer(Models& models, AgentQuestion question, bool is_shared, const Run& 
   } catch (const ToolChatError& error) {
     const bool is_found = !question.model;
     if (is_found && error.kind == ToolChatError::Kind::kOther && models.is_gone(run))
-      throw Refusal(503, refusals::kNoModelForChat);
+      throw Refusal(503, kNoModelAnswers);
     throw Refusal(status_of(error.kind), error.sentence());
   }
 }

@@ -3,7 +3,7 @@
 #include "assistant/chat_turns.h"
 #include "base/bytes.h"
 #include "llm/catalog.h"
-#include "net/refusals.h"
+#include "llm/protocol/no_model.h"
 #include "service/models/calls.h"
 
 namespace quorva::service {
@@ -66,7 +66,7 @@ Reply stream(Models& models, const Request& request, const EventStream& events) 
 
 Reply chat(Models& models, const Request& request, const Run& run) {
   if (!models.is_one_there(run))
-    return {.body = event_of("content", request.language().say(refusals::kNoModelInPanel))};
+    return {.body = event_of("content", request.language().say(kNoModelAnswers))};
   try {
     return {.body = event_of("content", models.generate(read_chat(request), run).content)};
   } catch (const LLMError& error) {
@@ -84,7 +84,7 @@ Reply stream_chat(Models& models, const Request& request, const EventStream& eve
       models.stream(read_chat(request), say, events.run);
       end["message_id"] = random_uuid();  // Only what a model has said can be rated.
     } else {
-      say(request.language().say(refusals::kNoModelInPanel));
+      say(request.language().say(kNoModelAnswers));
     }
   } catch (const LLMError& error) {
     throw refusal_of(error);

@@ -178,8 +178,6 @@ void add_account_commands(CommandTable& table, PendingSignIns& pending, SignInSt
                  refusals::kOnlyOnThisComputer,
                  refusals::kOnlyItsPerson,
                  refusals::kOnlyQuorva,
-                 refusals::kNoModelForChat,
-                 refusals::kNoModelInPanel,
                  refusals::kFeedbackStored,
                  refusals::kFeedbackStoredShared,
                  refusals::kNoRoom});

@@ -77,16 +77,7 @@ inline constexpr Phrase kOnlyItsPerson{"service.only_its_person",
                                        "This service answers only the person whose Quorva it is."};
 inline constexpr Phrase kOnlyQuorva{"service.only_quorva", "This service answers only Quorva."};
 
-// The full assistant of the chat:
-inline constexpr Phrase kNoModelForChat{
-    "service.no_model_for_chat",
-    "No language model answers on this computer. Start Ollama or LM Studio for the full assistant."};
-
-// The assistant's panel draws the link. Feedback is answered there, too.
-inline constexpr Phrase kNoModelInPanel{
-    "service.no_model_in_panel",
-    "Quorva Cloud has no language model, so I cannot answer. Please choose another one under "
-    "[[navigate:/settings#ai|Settings → AI processing]]."};
+// Feedback, in the assistant's panel:
 inline constexpr Phrase kFeedbackStored{
     "service.feedback_stored", "Your feedback is stored on this computer. It was not sent to anyone."};
 inline constexpr Phrase kFeedbackStoredShared{

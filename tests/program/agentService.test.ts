@@ -169,7 +169,7 @@ test("without a model the agent says so; feedback is stored once, and only by it
   const { quorva, post } = await start();
   expect(await post(kAgent, question)).toMatchObject({
     status: 503,
-    message: expect.stringContaining("Start Ollama"),
+    message: expect.stringContaining("No language model answers"),
   });
 
   const begin = async () =>

@@ -172,7 +172,7 @@ test("in German, what it offers and what is typed work without a model, too", as
 
   await typeMessage(page, "Wo ist meine Rechnung Mai?");
   await page.getByText(/in den Ordner .* verschoben/).waitFor();
-  await page.getByText(german["core.service.no_model_for_chat"]!).waitFor();
+  await page.getByText(german["core.llm.no_model"]!).waitFor();
   await typeMessage(page, "Mach das rückgängig");
   await press(page, "Rückgängig: Downloads sortiert");
   await page.getByText("Alle 2 Dateien sind zurückgelegt.").waitFor();

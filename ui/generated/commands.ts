@@ -3014,7 +3014,8 @@ export const phrases = {
   "llm.lm_studio_not_running": "LM Studio is not running. Start its local server from the Developer tab.",
   "llm.no_credit": "Your credit is used up: {words}",
   "llm.no_key": "Please enter an API key for {provider} first.",
-  "llm.no_model": "No language model answers on this computer. Choose a provider in Settings.",
+  // Fixed: "No language model answers on this computer. Choose a provider in Settings."
+  "llm.no_model": "No language model answers. Choose a provider in Settings.",
   "llm.no_server": "{server} doesn’t answer. Is it running?",
   "llm.no_such_model": "{provider} has no model named {model}. Choose another one in Settings.",
   "llm.no_tools": "This model cannot use tools. The full assistant needs one that can.",
@@ -3415,8 +3416,6 @@ export const phrases = {
   "service.invite_unknown": "This invite is invalid or has expired.",
   "service.name_too_long": "Please enter a shorter name.",
   "service.no_member": "Not a member of this team",
-  "service.no_model_for_chat": "No language model answers on this computer. Start Ollama or LM Studio for the full assistant.",
-  "service.no_model_in_panel": "Quorva Cloud has no language model, so I cannot answer. Please choose another one under [[navigate:/settings#ai|Settings → AI processing]].",
   "service.no_release": "There is no such release.",
   "service.no_room": "Your account and its teams keep 200 MB at this service, and it takes no more. Delete some of your rules, then try again.",
   "service.no_safe_address": "Others could read along at the service’s address, so nothing was sent there.",

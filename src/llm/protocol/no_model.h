@@ -9,6 +9,7 @@
 namespace quorva {
 
 inline constexpr Phrase kNoModelAnswers{
-    "llm.no_model", "No language model answers on this computer. Choose a provider in Settings."};
+    "llm.no_model", "No language model answers. Choose a provider in Settings.",
+    Fixed("No language model answers on this computer. Choose a provider in Settings.")};
 
 }  // namespace quorva

@@ -11,14 +11,13 @@ export default {
   "engine.agent.refusedContact": "If you think that’s a mistake, write to {address}.",
   "engine.agent.roundCap": "I’ve stopped here so I don’t go around in circles. Tell me what you’d like next.",
   "engine.agent.showUndo": "Show what I can undo",
-  "engine.agent.simpleMode":
-    "I’m in simple mode right now, so I can’t answer questions about your folders. I can still sort, rename, find and undo.",
+  "engine.agent.simpleMode": "I’m in simple mode right now. I can still sort, rename, find and undo.",
   "engine.agent.simpleModeOwnKey":
-    "I’m in simple mode because the full assistant doesn’t work with your own API key, so I can’t answer questions about your folders. I can still sort, rename, find and undo.",
+    "I’m in simple mode because the full assistant doesn’t work with your own API key. I can still sort, rename, find and undo.",
   "engine.agent.simpleModeSignedOut":
-    "I’m in simple mode because you’re not signed in, so I can’t answer questions about your folders. Sign in to use the full assistant.",
+    "I’m in simple mode because you’re not signed in. Sign in to use the full assistant.",
   "engine.agent.simpleModeStaysHere":
-    "I’m in simple mode so that your questions go only to the model you chose. I can’t answer questions about your folders, but I can still sort, rename, find and undo.",
+    "I’m in simple mode so that your questions go only to the model you chose. I can still sort, rename, find and undo.",
   "engine.agent.step.activity": "Checking what Quorva changed recently",
   "engine.agent.step.activityDone": "Checked what Quorva changed recently",
   "engine.agent.step.list": "Looking through {folder}",
