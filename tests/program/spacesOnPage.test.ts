@@ -89,7 +89,7 @@ test("a folder that came before content analysis was on is not indexed, says so,
   await card(page).getByText("No files indexed yet").waitFor();
   await card(page).click();
   await press(page, "Index files");
-  await see(page, "1 file is now searchable.");
+  await see(page, /^Finished reading/);
   await page.getByRole("link", { name: "Back" }).click();
   await card(page).getByText("Search indexing on").waitFor();
   write(folder, { "new.txt": `${lease} This is a copy.` });
@@ -238,7 +238,7 @@ test("contents, entities, a file's history with revert, and tag suggestions, all
   quorva.chooseFolder(folder);
   await go("/spaces");
   await choose(/Add a folder/);
-  await see(page, "Finished reading Inbox. 3 files are now searchable.");
+  await see(page, "Finished reading Inbox.");
   await choose(/Search indexing on/);
   await see(page, "3 Files read");
 

@@ -54,9 +54,9 @@ test("what was read can be sorted where it lies by now, and not while it is gone
       folder.includes("New") ? { total: 1 } : refuse("Gone", "folder.gone", { folder }),
   });
   await loadSpaces();
-  keptFolders.get().indexing.finished = { space: letters, fileCount: 3, looseCount: 3 };
+  keptFolders.get().indexing.finished = { space: letters, looseCount: 3 };
   render(FinishedReading);
-  expect(screen.getByRole("status").textContent).toContain("3 files are now searchable");
+  expect(screen.getByRole("status").textContent).toContain("Finished reading Inbox");
   await lookForFolders();
   await vi.waitFor(() => expect(screen.queryByRole("status")).toBeNull());
 
@@ -71,7 +71,7 @@ test("what was read offers to sort those files that still lie loose when somethi
   let total = 2;
   startCore({ ...spaceCommands([letters]), count_files_fast: () => ({ total }) });
   await loadSpaces();
-  keptFolders.get().indexing.finished = { space: letters, fileCount: 3, looseCount: 3 };
+  keptFolders.get().indexing.finished = { space: letters, looseCount: 3 };
   render(FinishedReading);
   await screen.findByText(/sort the 2 loose files/);
   total = 0;

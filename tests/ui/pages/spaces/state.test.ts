@@ -54,7 +54,7 @@ test.each([
   await Promise.all([indexing.index([directory]), indexing.index([directory])]);
   expect(counts).toEqual(expected);
   expect(indexing.countOf(directory)).toBeUndefined();
-  expect(shown()).toEqual([expect.stringContaining("1,200 files are now searchable")]);
+  expect(shown()).toEqual([expect.stringContaining("Finished reading")]);
   expect(toast.list[0]!.duration).toBeGreaterThan(0); // It lies on whatever the person does by now.
 });
 
@@ -84,7 +84,7 @@ test("the end of a reading stands on the Folders page while that is open", async
   onTestFinished(() => navigate("/"));
   const indexing = new Indexing();
   await indexing.index([directory]);
-  expect(indexing.finished).toMatchObject({ space: { folderPath: directory }, fileCount: 3 });
+  expect(indexing.finished).toMatchObject({ space: { folderPath: directory } });
   expect(shown()).toEqual([]);
 });
 
@@ -92,7 +92,7 @@ test.each<[string, { fileCount: number; phrase?: object; looseCount?: number }, 
   [
     "that there is no model",
     { fileCount: 3, phrase: { code: "llm.no_model", facts: {} } },
-    [/3 files .* now .* need a language model\.$/],
+    [/^Finished .* need a language model\.$/],
   ],
   [
     "that the model died",
@@ -111,7 +111,7 @@ test.each<[string, { fileCount: number; phrase?: object; looseCount?: number }, 
     [/the 2 loose files into folders\?$/],
   ],
   ["a drive that was pulled out", { fileCount: 0 }, []],
-  ["that no file is loose", { fileCount: 3, looseCount: 0 }, [/^Finished .* 3 files are now searchable\.$/]],
+  ["that no file is loose", { fileCount: 3, looseCount: 0 }, [/^Finished reading \w+\.$/]],
 ])("the end of a reading doesn't hide %s", async (_, { fileCount, phrase, looseCount = 2 }, expected) => {
   startCore({
     ...spaceCommands([space()]),

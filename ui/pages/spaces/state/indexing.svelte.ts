@@ -26,7 +26,6 @@ const kShown = 10_000; // ms
 
 interface Finished {
   space: Space;
-  fileCount: number;
   looseCount: number; // Those that a sort would take.
   modelFailure?: SaidPhrase; // So in some files, no people or topics were looked for.
 }
@@ -128,7 +127,7 @@ export class Indexing {
     const { fileCount } = await call("get_space_stats_cmd", { folderPath });
     const space = spaceAt(folderPath);
     if (!space || !fileCount) return; // Its drive may have gone meanwhile.
-    const finished = { space, fileCount, looseCount: (await countLoose(folderPath)) ?? 0, modelFailure };
+    const finished = { space, looseCount: (await countLoose(folderPath)) ?? 0, modelFailure };
     analytics.track("indexing_complete_nudge_shown", { files: fileCount, page: "spaces" });
     if (route.path === "/spaces") return void (this.finished = finished);
     if (finished.looseCount === 0) return void toast.success(finishedText(finished));
@@ -184,9 +183,9 @@ function isWorthRepeating({ totalFiles, remaining, stoppedEarly, errors }: Inges
   return remaining > 0 && !stoppedEarly && totalFiles > errors.length;
 }
 
-export function finishedText({ space, fileCount: count, looseCount, modelFailure }: Finished): string {
+export function finishedText({ space, looseCount, modelFailure }: Finished): string {
   return sentences([
-    t("spaces.indexDone", { name: onOneLine(space.name), count }),
+    t("spaces.indexDone", { name: onOneLine(space.name) }),
     looseCount > 0 && t("spaces.indexDoneLoose", { count: looseCount }),
     modelFailure && t("spaces.indexDoneNoModel"),
     modelFailure && modelFailure.code !== "llm.no_model" && say("", modelFailure),
