@@ -23,6 +23,22 @@ test("where nothing is found, the folders are named whose files can't be reached
   expect(screen.queryByText(/^Add the folder/)).toBeNull();
 });
 
+test("where nothing is found since nothing is read, no other folder is asked for", async () => {
+  startCore({
+    ...spaceCommands([space()]),
+    get_setting: () => "false",
+    typeahead_search: () => [],
+    smart_search_explained: () => ({ results: [] }),
+    search_index_health: () => ({ status: "healthy" }),
+  });
+  await loadSpaces();
+  navigate("/search?q=roses");
+  render(SearchPage);
+  await screen.findByText(/^Content analysis is off/);
+  await screen.findByText('No results for "roses"');
+  expect(screen.queryByText(/^Add the folder/)).toBeNull();
+});
+
 test("a folder that isn't indexed is named, unless an indexed one holds it", async () => {
   const scans = { id: "scans", name: "Scans", folderPath: "/home/ann/Scans", kgIngest: false };
   const inside = { id: "inside", name: "Inside", folderPath: `${space().folderPath}/in`, kgIngest: false };
