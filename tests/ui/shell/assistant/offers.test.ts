@@ -21,6 +21,7 @@ test("what only a model can answer is offered where there is one", () => {
     render(HelpDialog, { pages: [], onclose: () => {} });
     const shown = offers.filter((name) => screen.queryByRole("button", { name, hidden: true }));
     expect(shown).toEqual(isThere ? offers : []);
+    expect(screen.queryByText(/^AI: /) !== null).toBe(isThere);
     cleanup();
   }
   lacksModel.mockRestore();
