@@ -178,10 +178,11 @@ class DriveCalls {
   Reply undo(const Request& request, const Run& run) {
     Turn turn = take_turn(request, run);
     const Undone undone = undo_job(db_, turn.drive, turn.job, *turn.until_stopped);
-    const bool is_whole = undone.failed == 0 && !undone.was_stopped;
+    const bool is_whole = undone.failed_files.empty() && !undone.was_stopped;
     return json_reply(Object{{"restored", undone.restored},
                              {"restored_total", undone.restored_total},
-                             {"failed", undone.failed},
+                             {"failed", undone.failed_files.size()},
+                             {"failed_files", json::to_json_value(undone.failed_files)},
                              {"stopped", undone.was_stopped},
                              {"folders_retained", has_made_folders(db_, turn.job)},
                              {"status", word_for(is_whole ? JobStatus::kUndone : JobStatus::kUndoPartial)}});

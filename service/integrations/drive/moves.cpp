@@ -169,19 +169,19 @@ Undone undo_job(Database& db, Drive& drive, const DriveJob& job, const Run& run)
 
   Mover mover(db, drive, job);
   Attempts attempts(refusals::kDriveLostWhileUndoing);
-  uint64_t failed = 0;
+  std::vector<std::string> failed;
   bool was_stopped = false;
   for (JobFile& file : files_of(db, job)) {
     const bool may_be_away =
         file.fate == Fate::kMoving || file.fate == Fate::kMoved || file.fate == Fate::kReturning;
     if (!may_be_away) continue;
     if ((was_stopped = run.stopped())) break;
-    if (!attempts.succeeds([&] { return mover.move_back(file); })) ++failed;
+    if (!attempts.succeeds([&] { return mover.move_back(file); })) failed.push_back(std::move(file.old_name));
   }
 
-  if (failed == 0 && !was_stopped) set_status(db, job, JobStatus::kUndone);
+  if (failed.empty() && !was_stopped) set_status(db, job, JobStatus::kUndone);
   const uint64_t total = count_files(db, job, Fate::kRestored);
-  return {total - before, total, failed, was_stopped};
+  return {total - before, total, std::move(failed), was_stopped};
 }
 
 }  // namespace quorva::service::integrations

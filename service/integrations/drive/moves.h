@@ -27,8 +27,8 @@ Applied apply_job(Database& db, Drive& drive, const DriveJob& job, std::span<con
 struct Undone {
   uint64_t restored = 0;  // By this run.
   uint64_t restored_total = 0;
-  uint64_t failed = 0;
-  bool was_stopped = false;  // While files were left. The job stays partly undone.
+  std::vector<std::string> failed_files = {};  // Their first names.
+  bool was_stopped = false;                    // While files were left. The job stays partly undone.
 };
 Undone undo_job(Database& db, Drive& drive, const DriveJob& job, const Run& run);
 

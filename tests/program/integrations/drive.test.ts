@@ -284,6 +284,7 @@ test("undo asks where each file is", async () => {
     restored: 2,
     restored_total: 2,
     failed: 1,
+    failed_files: ["c.pdf"],
     stopped: false,
     folders_retained: true,
     status: "undo_partial",

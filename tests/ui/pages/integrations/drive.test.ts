@@ -71,3 +71,15 @@ test.each([
   expect(outcome.textContent.replace(/\s+/g, " ")).toContain(text);
   expect(outcome.outerHTML).toContain(tone);
 });
+
+test.each([
+  ["By topic", false],
+  ["Put the date first in all names", true],
+  ["Die Protokolle in den Ordner Protokolle und dabei umbenennen in JJJJ-MM-TT Protokoll", true],
+])("'%s' asks for new names: %s", async (wish, rename_files) => {
+  askService.mockClear();
+  const sort = new DriveSort({ id: "1", name: "Papers" }, () => {});
+  sort.prompt = wish;
+  await sort.makePreview();
+  expect(JSON.parse(askService.mock.calls[0]![1].body)).toMatchObject({ rename_files });
+});

@@ -45,6 +45,7 @@ export interface Undone {
   restored: number;
   restored_total?: number;
   failed: number;
+  failed_files?: string[]; // Their first names.
   stopped: boolean; // By the person, while files were left.
   folders_retained: boolean;
   status: string;

@@ -49,12 +49,13 @@ export class DriveSort {
     const prompt = this.prompt.trim();
     if (this.phase !== "idle") return;
     if (!prompt) return void toast.warning(t("drive.toast.promptRequired"));
+    this.phase = "previewing";
+    const { wantsNewNames } = await import("../../../chat/requests/reader");
     const wish = {
       folder_id: this.folder.id,
-      rename_files: this.renamesFiles,
+      rename_files: this.renamesFiles || (await wantsNewNames(prompt, this.folder.name)),
       include_subdirectories: this.includesSubfolders,
     };
-    this.phase = "previewing";
     analytics.track("drive_sort_started", { ...wish, prompt_length: prompt.length });
     const track = this.#timed();
     try {
