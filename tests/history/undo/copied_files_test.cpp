@@ -261,6 +261,39 @@ TEST_F(CopiedFilesTest, AMovedFolderIsKnownByWhatItHolds) {
   }
 }
 
+// It holds nothing by which it is known. What is there now may be another one, which the person has made.
+TEST_F(CopiedFilesTest, AFolderThatWasEmptyIsKnownByWhatRunsHavePutThere) {
+  const struct {
+    const char* what;
+    std::function<void()> person;
+    std::vector<std::string> then;
+  } cases[] = {
+      {"nothing in it", [] {}, {"Old/", "Taxes/c: c", "d: d"}},
+      {"what was sorted into it",
+       [&] {
+         sort({{"d", "Taxes/Old/d"}});
+       },
+       {"Old/d: d", "Taxes/c: c"}},
+      {"a file of the person's own",
+       [&] { put("Taxes/Old/own", "own"); },
+       {"Taxes/Old/own: own", "Taxes/c: c", "d: d"}},
+  };
+  for (const auto& [what, person, then] : cases) {
+    SCOPED_TRACE(what);
+    begin_anew();
+    for (const char* file : {"Taxes/c", "d"}) put(file, fs::path(file).filename().native());
+    fs::create_directory(folder / "Old");
+    let_grow_older(folder / "Old");
+    const std::string session = sort({{"Old", "Taxes/Old"}});
+    person();
+    copy_by_hand("Taxes/Old", "new");
+    fs::remove_all(folder / "Taxes/Old");
+    fs::rename(folder / "new", folder / "Taxes/Old");
+    EXPECT_EQ(undo(session).errors.size(), then[0].starts_with("Taxes"));
+    EXPECT_THAT(tree(), ElementsAreArray(then));
+  }
+}
+
 // With all homes and all sorted places. What was never sorted stays with the rest.
 TEST_F(CopiedFilesTest, ARestoredBackupIsPutInOrderAsTheFolderItself) {
   enum class Way { kNewestFirst, kOldestFirst, kAtOnce };

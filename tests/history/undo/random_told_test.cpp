@@ -462,6 +462,14 @@ continue run 1
 run 2 merges B into A
   B/E/C/A/d -> A/E/C/A/d
 undo run 1)",
+    // A run has made a folder where one had been that a person has deleted since. That one is still missing.
+    R"({ "B/C/d: B/C/d", "B/E/", "E/" }
+run 1 moves a folder
+  B/E -> E/E
+deletes E/E
+run 2
+  B/C/d -> B/E/d
+undo run 1)",
 };
 
 TEST_F(RandomToldTest, WhatWasOnceUntrue) {
