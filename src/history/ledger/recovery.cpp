@@ -347,11 +347,11 @@ void remove_left_folders(Database& db, const std::vector<int>& steps, const std:
   const auto has_moved = [&](const fs::path& folder) {
     return own(folder) && identity_of(folder) != *own(folder);
   };
-  const auto has_new_name = [&](const fs::path& folder) {
+  const auto is_of_person = [&](const fs::path& folder) {  // In the place of one that a run had made.
     const auto known = lines.folder_known_at(folder);
-    return known && !lines.fates(*known).empty() && !lines.was_called(*known, folder.filename().native());
+    return known && !(lines.was_made(*known) && lines.was_called(*known, folder.filename().native()));
   };
-  std::erase_if(folders, [&](const fs::path& each) { return has_moved(each) || has_new_name(each); });
+  std::erase_if(folders, [&](const fs::path& each) { return has_moved(each) || is_of_person(each); });
   RenamedFolders gone;
   remove_empty_parent_dirs(std::move(folders), [&](const std::string& identity) {
     const std::string note = std::string(kGone) + identity;
