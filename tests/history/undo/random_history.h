@@ -481,8 +481,10 @@ class RandomHistoryBase : public UndoTestBase {
     }
     if (!is_in_order() || has_touched_) return;
     auto now = rights_of_folders();
-    if (has_written_anew_)
-      std::erase_if(now, [&](const auto& each) { return !first_folders_.contains(each.first); });
+    std::erase_if(now, [&](const auto& each) {  // After a kill, one that a run had made may be left.
+      const bool may_stay = has_written_anew_ || (has_died_ && fs::is_empty(folder / each.first));
+      return may_stay && !first_folders_.contains(each.first);
+    });
     EXPECT_EQ(now, first_folders_);
   }
 
@@ -538,6 +540,7 @@ class RandomHistoryBase : public UndoTestBase {
     const std::string words = sandbox_.read(kLastWords);
     story_ += words + (words.empty() || words.ends_with('\n') ? "" : "\n") +
               (has_died ? "" : "  which had ended before\n");
+    has_died_ = has_died_ || has_died;
     fs::remove(sandbox_ / kLastWords);
     recover();
     expect_marks();
@@ -600,7 +603,7 @@ class RandomHistoryBase : public UndoTestBase {
     story_ = testing::PrintToString(tree()) + "\n";
     count_ = 0;
     may_stop_ = true;
-    has_touched_ = keeps_order_ = has_written_anew_ = false;
+    has_touched_ = keeps_order_ = has_written_anew_ = has_died_ = false;
   }
 
   // Each person's folder has to grow older before the first run, so those of many are made at once.
@@ -754,6 +757,7 @@ class RandomHistoryBase : public UndoTestBase {
   std::map<std::string, fs::perms> first_folders_;
   std::map<std::string, std::string> first_places_;  // Of folders, by identity.
   bool has_written_anew_ = false;
+  bool has_died_ = false;
   bool has_touched_ = false;           // A person anything.
   std::set<std::string> touched_;      // What lies, or was at home, in what they have moved,
   std::set<std::string> taken_along_;  // or only lay in it.
