@@ -300,7 +300,9 @@ test("files that Activity no longer knows count before the undo, and copies that
   };
   startCore({
     ...core,
-    get_sort_history: () => ({ sessions: [{ ...entry("1", "/home/ann/Downloads"), opsLost: 2 }] }),
+    get_sort_history: () => ({
+      sessions: [{ ...entry("1", "/home/ann/Downloads"), prompt: "Rule: Letters (1)", opsLost: 2 }],
+    }),
     preflight_undo: () => ({
       ...{ canProceed: true, isTopOfStack: true, totalOperations: 2 },
       ...{ operations: [left, deleted], blockers: [], warnings: [] },
@@ -308,7 +310,7 @@ test("files that Activity no longer knows count before the undo, and copies that
   });
   render(HistoryPage);
   await press("Undo");
-  const dialog = await screen.findByRole("dialog");
+  const dialog = await screen.findByRole("dialog", { name: "Undo this run" }); // It is no sort.
   expect(dialog.textContent).toContain("1 of 3 files can be restored");
   within(dialog).getByText("Quorva no longer knows where 2 files were before");
 });
