@@ -855,12 +855,14 @@ void Undoing::count() {
     result_.folders_staying += way.stays() && step.is_folder;
     result_.folders_not_found += GoneFiles::was_looked_for_in_vain(way) && step.is_folder;
     if (!way.was_put_back()) continue;
-    const std::string& first = lines.at(lines.steps_of(step.item).front()).from;
+    const auto got_mark = [&](int each) {  // An earlier run may have given it another name.
+      return is_restored_name(FileLines::name_in(way.then), FileLines::name_in(lines.at(each).from));
+    };
     const bool was_traced = way.found.kind == Kind::kMovedOn;
     ++result_.files_restored;
     result_.folders_restored += step.is_folder;
     result_.files_renamed += fs::path(way.then).filename() != way.found.path.filename() &&
-                             is_restored_name(FileLines::name_in(way.then), FileLines::name_in(first));
+                             std::ranges::any_of(lines.steps_of(step.item), got_mark);
     result_.files_traced += was_traced;
     result_.folders_traced += was_traced && step.is_folder;
   }

@@ -155,6 +155,15 @@ TEST_F(UndoingTest, ANameIsToldOnlyByTheUndoThatGaveIt) {
   EXPECT_EQ(undo_decided({again}, next).files_renamed, 0u);
 }
 
+TEST_F(UndoingTest, ANameIsToldAlsoOfAFileThatAnEarlierRunHadRenamed) {
+  put("a", "a");
+  sort({{"a", "b"}});
+  const std::string run = sort({{"b", "x/b"}});
+  put("b", "another");
+  EXPECT_EQ(undo(run, UndoAction::kRename).files_renamed, 1u);
+  EXPECT_THAT(tree(), ElementsAre("b (restored): a", "b: another"));
+}
+
 TEST_F(UndoingTest, AFolderIsFoundWithinTheOneThatHasItsPlace) {
   for (const char* file : {"a/a", "c/c"}) put(file, file);
   const std::string run = sort({{"a", "b"}});
