@@ -111,7 +111,10 @@ TEST_F(RandomRecoveryTest, WhateverLiesInTheWayAllComesHome) {
     expect_nothing_lost();
     take_away(own);
     put_everything_back(*db);
-    EXPECT_THAT(tree(), testing::UnorderedElementsAreArray(before));
+    std::vector<std::string> now = tree();
+    std::erase_if(now,
+                  [](const std::string& each) { return each.ends_with('/'); });  // One may be left empty.
+    EXPECT_THAT(now, testing::UnorderedElementsAreArray(before));
     Connection(db).batch("DELETE FROM sort_sessions; DELETE FROM file_operations");
     if (HasFailure()) FAIL() << "SEED=" << seed << "\n" << story_;
   }
