@@ -218,7 +218,7 @@ class RandomToldTest : public RandomHistoryBase {
   }
   void expect_told_of_undone(const Told& told, const std::map<std::string, bool>& go_back,
                              const UndoResult& result, const std::map<std::string, std::string>& places) {
-    std::vector<std::string> reasons;
+    std::vector<std::string> reasons, expected = texts(result.errors);
     for (const SessionOperation& each : told.things) {
       const auto known = go_back.find(each.operation.identity.value_or(""));
       if (known == go_back.end()) continue;
@@ -226,13 +226,17 @@ class RandomToldTest : public RandomHistoryBase {
       const Sentence& why = each.why_it_stays;
       // The person has just answered to what has its place, and doesn't hear of it again.
       if (!why.empty() && why.code != kStaysBesideOther.code && !has_gone(each)) reasons.push_back(why.text);
+      // Nobody misses an empty folder that they have deleted, once another one is there.
+      const bool was_empty_folder = !each.operation.file_size && !each.operation.file_hash;
+      if (was_empty_folder && why.empty() && fs::is_directory(each.operation.source_path))
+        std::erase(expected, Sentence(kFolderNotFound, {{"folder", each.current_path}}).text);
       // One that was home already may have been replaced, as the person has answered.
       const bool was_replaced = known->second && place(places, each).empty() && !is_folder(each);
       if (!has_gone(each) && why.code != kComesBackLater.code && !was_replaced)
         EXPECT_EQ(each.operation.undone, known->second) << each.operation.target_path;
     }
     for (const std::string& other : others(result.errors)) reasons.push_back(other);
-    EXPECT_THAT(reasons, testing::UnorderedElementsAreArray(texts(result.errors)));
+    EXPECT_THAT(reasons, testing::UnorderedElementsAreArray(expected));
   }
   void expect_only_replaced_are_gone(const PreflightResult& check,
                                      const std::vector<ConflictResolution>& answers) {
@@ -462,13 +466,15 @@ continue run 1
 run 2 merges B into A
   B/E/C/A/d -> A/E/C/A/d
 undo run 1)",
-    // A run has made a folder where one had been that a person has deleted since. That one is still missing.
-    R"({ "B/C/d: B/C/d", "B/E/", "E/" }
+    // A run has put another folder where one had been that a person has deleted. That one is still missing.
+    R"({ "A/a: A/a", "B/b: B/b" }
 run 1 moves a folder
-  B/E -> E/E
-deletes E/E
+  A -> C/A
 run 2
-  B/C/d -> B/E/d
+  C/A/a -> a
+deletes C/A
+run 3 moves a folder
+  B -> A
 undo run 1)",
 };
 
