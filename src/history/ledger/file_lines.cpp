@@ -464,9 +464,11 @@ void FileLines::find_renamed_folders(Database& db, const FoundFolders& found) {
     }
     const bool was_moved = has_standing_steps(seen.folder);
     const std::vector<Fate>& fates = things_[seen.folder].fates;
-    const bool was_removed =  // Or it went with its run.
-        !fates.empty() &&
-        (fates.back().removed ? fates.back().step >= seen.step : !stands(fates.back().session));
+    const auto is_gone = [&](const Fate& last) {  // Or it went with its run, and no undo has made it again.
+      if (last.removed) return last.step >= seen.step;
+      return steps_[last.step].by == By::kRun && !stands(last.session);
+    };
+    const bool was_removed = !fates.empty() && is_gone(fates.back());
     if (is_away || gone_.contains(identity)) continue;
     std::string root;  // One that no run has moved is looked for where runs have worked.
     for (const Item outer : folders_above(was_moved ? kRoot : seen.place.folder)) {

@@ -224,6 +224,14 @@ run 6
   C/c -> C/A/E/A/A/E/new 3
 continue run 2
   C/A/E/A/A/E/new 3 -> E/A/A/C/new 3)",
+    // A home is copied after an undo has made a folder again that another run had moved.
+    R"({ "A/c: A/c", "B/C/d: B/C/d", "B/a: B/a" }
+run 1 moves a folder
+  B/C -> B/D/C
+run 2 merges B/D into A
+  B/D/C/d -> A/C/d
+undo run 2
+writes . anew)",
     // An undo that had moved nothing came after one that had.
     R"({ "B/e: B/e" }
 run 1 merges B into E
