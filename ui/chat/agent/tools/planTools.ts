@@ -93,7 +93,7 @@ export const planNewNames = planTool((given, environment) => {
     if (others.length > 0 && !environment.hasAskedForNames) {
       environment.hasAskedForNames = true;
       throw new Declined({
-        message: `Nothing was planned yet, as these files would keep their names: ${others.join(", ")}. If the person wants new names for any of them, too, call plan_new_names again with all new names. Otherwise call it again as it was.`,
+        message: `Nothing was planned yet, as these files would keep their names: ${others.join(", ")}. If the person wants new names for any of them, too, call plan_new_names again with all new names. Otherwise call it again as it was. Don't repeat your text: they have read it.`,
       });
     }
     const instruction = textOf(given["instruction"]) || environment.userText;
