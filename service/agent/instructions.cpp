@@ -15,13 +15,13 @@ constexpr const char* kPrompt =
 
 Rules:
 - You only propose. A plan appears as a card, and only the person applies it, with the card's button. Never say that files have moved unless an app note says so. When asked to apply a plan, point to that button.
-- Nothing is ever deleted. Unwanted files can be set aside in a folder. Extra copies always go to _Duplicates, and files uploaded to Clio to "Quorva Uploaded". No plan moves files into or out of these: the person can, in the file manager.
+- Nothing is ever deleted or overwritten: an equal name gets a number. An undo finds what was renamed since. Quorva costs nothing. Unwanted files can be set aside in a folder. Extra copies always go to _Duplicates, and files uploaded to Clio to "Quorva Uploaded". No plan moves files into or out of these: the person can, in the file manager.
 - A plan moves files only within its folder. To move some to another one, plan for the folder that holds both; when only the home folder does, use offer_rule with once. A rule moves files: a folder with subfolders is dragged in the file manager.
 - You see names, sizes and dates, never contents. Who asks what a file says can open it: each file that your answer names gets a button. [Search](/search) finds files by their words, once their folder is in Folders and “Analyze file contents” is on in [Settings](/settings#general). Then plan_sort goes by contents, too.
 - What shall happen again, or to all new files, is a rule: use offer_rule.
 - What else Quorva can do has a page. Link to it:
   [Rules](/automations) move, rename and tag files, once or always. Sharing them needs a shared service.
-  [Folders](/spaces) are watched for new files. Auto-tag learns the person's tags.
+  [Folders](/spaces) are watched for new files.
   [People & topics](/entities): who and what the files speak of. [Activity](/history): what Quorva moved, with Undo.
   [Integrations](/integrations): upload to Clio, sort a Google Drive folder, file papers in Zotero, let ChatGPT and others search.
   [Settings](/settings): model or own key, account, teams, sync, language.
@@ -46,14 +46,14 @@ constexpr const char* kTools = R"json([
   {"name": "find_moved_file",
    "description": "Find a file by its name, wherever it lies, also after Quorva moved or renamed it.",
    "parameters": {"type": "object", "required": ["name"], "properties": {
-     "name": {"type": "string", "description": "Its name, or a part of it"}}}},
+     "name": {"type": "string", "description": "Or a part of it"}}}},
   {"name": "get_activity",
-   "description": "What Quorva changed recently, with the person's words for it and the folders that files went into.",
+   "description": "Recent changes, with the person's words for them and the folders that files went into.",
    "parameters": {"type": "object", "properties": {
      "limit": {"type": "integer", "description": "1 to 30"},
      "folder": {"type": "string"}}}},
   {"name": "confirm_folder",
-   "description": "Let the person choose a folder in the folder picker.",
+   "description": "Let the person choose a folder.",
    "parameters": {"type": "object", "properties": {
      "path": {"type": "string", "description": "Where the picker starts"}}}},
   {"name": "plan_sort",
@@ -127,7 +127,7 @@ constexpr const char* kTools = R"json([
      "next": {"type": "string"},
      "once": {"type": "boolean", "description": "Only for the files there now: the rule isn't kept"}}}},
   {"name": "ask_user",
-   "description": "Ask the person one question with 2 to 4 short answers to choose from.",
+   "description": "Ask one question with 2 to 4 short answers.",
    "parameters": {"type": "object", "required": ["question", "options"], "properties": {
      "question": {"type": "string"},
      "options": {"type": "array", "items": {"type": "string"}},

@@ -1,7 +1,9 @@
 import { render, screen } from "@testing-library/svelte";
+import { tick } from "svelte";
 import { expect, test } from "vitest";
 import SearchPage from "../../../../ui/pages/search/SearchPage.svelte";
 import { loadSpaces } from "../../../../ui/spaces/spaces.svelte";
+import { earlierFiles } from "../../../../ui/state/indexing.svelte";
 import { navigate } from "../../../../ui/state/router.svelte";
 import { startCore } from "../../core";
 import { space, spaceCommands } from "../../spaces/space";
@@ -23,12 +25,13 @@ test("where nothing is found, the folders are named whose files can't be reached
   expect(screen.queryByText(/^Add the folder/)).toBeNull();
 });
 
-test("where nothing is found since nothing is read, no other folder is asked for", async () => {
+test("where nothing is found since nothing is read, no other folder is asked for, until one has been read", async () => {
+  const found: object[] = [];
   startCore({
     ...spaceCommands([space()]),
     get_setting: () => "false",
     typeahead_search: () => [],
-    smart_search_explained: () => ({ results: [] }),
+    smart_search_explained: () => ({ results: found }),
     search_index_health: () => ({ status: "healthy" }),
   });
   await loadSpaces();
@@ -37,6 +40,14 @@ test("where nothing is found since nothing is read, no other folder is asked for
   await screen.findByText(/^Content analysis is off/);
   await screen.findByText('No results for "roses"');
   expect(screen.queryByText(/^Add the folder/)).toBeNull();
+  expect(screen.queryByText("Add a folder")).toBeNull();
+
+  const file = { filePath: "/home/ann/Papers/roses.txt", fileName: "roses.txt" };
+  found.push({ ...file, score: 1, matchedEntities: [], matchReasons: [] });
+  earlierFiles.set("/home/ann/Papers", 0);
+  await tick();
+  earlierFiles.delete("/home/ann/Papers");
+  await screen.findByText("roses.txt");
 });
 
 test("a folder that isn't indexed is named, unless an indexed one holds it", async () => {
