@@ -373,15 +373,16 @@ namespace {
 
 class JointPlan {
  public:
-  JointPlan(const std::vector<WantedMove>& moves, JointRules rules)
-      : moves_(moves), rules_(std::move(rules)), is_planned_(moves.size()) {
+  JointPlan(const std::vector<WantedMove>& moves, const JointRules& rules)
+      : moves_(moves), rules_(rules), is_planned_(moves.size()) {
     places_.reserve(moves.size());
     planned_.reserve(moves.size());
     for (size_t i = 0; i < moves.size(); ++i) places_.emplace(moves[i].from, i);
-    for (const std::string& path : rules_.leaving) there_.take(path);
     has_companions_ = std::ranges::any_of(moves, [&](const WantedMove& move) {
       return groups_.may_have_relatives(move.from) || there_.may_have_relatives(move.to);
     });
+    if (!has_companions_) return;
+    for (const std::string& path : rules_.leaving) there_.take(path);
   }
 
   std::vector<JointMove> make() {
@@ -426,7 +427,7 @@ class JointPlan {
       if (is_listed) is_planned_[listed->second] = true;
     }
     const auto is_free = [&](const fs::path& name) {
-      return !taken_.contains(name.native()) && (rules_.leaving.contains(name.native()) || !is_there(name));
+      return !taken_.contains(name.native()) && (is_leaving(name) || !is_there(name));
     };
     using Number = WantedMove::Number;
     const Number number = moves_[i].number;
@@ -466,6 +467,10 @@ class JointPlan {
     for (JointMove& companion : companions) add(std::move(companion));
   }
 
+  bool is_leaving(const fs::path& file) const {
+    return rules_.leaving.contains(file.native()) || also_leaving_.contains(file.native());
+  }
+
   // In a folder that is yet to be made there is nothing to look at.
   bool is_there(const fs::path& name) {
     const auto [folder, is_new] = has_folder_.try_emplace(folder_of(name));
@@ -475,7 +480,8 @@ class JointPlan {
 
   void add(JointMove move) {
     if (move.is_free && move.from != move.to) {
-      const bool is_listed = !rules_.leaving.insert(move.from).second;
+      const bool is_listed = is_leaving(move.from);
+      if (!is_listed) also_leaving_.insert(move.from);
       if (has_companions_ && !is_listed) there_.take(move.from);
       if (has_companions_) there_.put(move.to, move.from);
       taken_.insert(move.to);
@@ -484,7 +490,8 @@ class JointPlan {
   }
 
   const std::vector<WantedMove>& moves_;
-  JointRules rules_;
+  const JointRules& rules_;
+  std::unordered_set<std::string> also_leaving_;         // With files of the list.
   FileGroups groups_;                                    // As they lie now.
   FileGroups there_;                                     // As they will.
   std::unordered_map<std::string_view, size_t> places_;  // In the list, by path.
