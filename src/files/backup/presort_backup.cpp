@@ -8,8 +8,8 @@
 #include <cerrno>
 #include <map>
 #include <mutex>
-#include <set>
 #include <span>
+#include <unordered_set>
 #include <utility>
 
 #include "base/bytes.h"
@@ -101,8 +101,9 @@ json::Value earlier_manifest(const fs::path& backup, const fs::path& folder) {
   return manifest;
 }
 
-std::set<std::string> collect_original_paths(const json::Value::Array& files, const fs::path& folder) {
-  std::set<std::string> originals;
+std::unordered_set<std::string> collect_original_paths(const json::Value::Array& files,
+                                                       const fs::path& folder) {
+  std::unordered_set<std::string> originals;
   for (const json::Value& file : files) {
     if (auto original = text_member(file, "original_path")) {
       originals.insert(std::move(*original));
@@ -120,7 +121,7 @@ void share_files(const std::string& name, size_t count, const std::function<void
 
 // What this run has to copy.
 std::vector<PlannedCopy> plan_copies(const std::vector<BackupSource>& sources, const fs::path& folder,
-                                     std::set<std::string> originals) {
+                                     std::unordered_set<std::string> originals) {
   std::vector<std::optional<uint64_t>> sizes(sources.size());
   share_files("sizes", sources.size(), [&](size_t i) { sizes[i] = size_in_backup(sources[i].current_path); });
 

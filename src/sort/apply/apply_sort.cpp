@@ -47,8 +47,6 @@ namespace quorva {
 namespace fs = std::filesystem;
 namespace {
 
-using Paths = std::unordered_set<std::string>;
-
 std::string shown_name(const fs::path& file) {
   return to_valid_utf8(file.filename().native());
 }
@@ -229,8 +227,9 @@ class SortRun {
   // The names are those that `final_names` has told the person.
   void join_moves(const std::vector<WantedMove>& wanted, const std::vector<const SortingPlan*>& wanted_by) {
     std::vector<JointMove> planned = plan_jointly(wanted, {.takes_all = false});
-    Paths leaving;
-    for (const JointMove& move : planned) leaving.insert(move.from);
+    std::unordered_set<std::string_view> leaving;
+    for (const JointMove& move : planned) leaving.insert(move.from.native());
+    for (JointMove& move : planned) move.is_free &= !leaving.contains(move.to.native());  // Or not yet.
     moves_.reserve(planned.size());
     for (JointMove& move : planned) {
       if (!move.stays_with.empty()) {
@@ -241,7 +240,7 @@ class SortRun {
       LedgerMove& next = moves_.emplace_back();
       if (move.wanted) next.may_move = is_as_scanned(move.from, wanted_by[*move.wanted]->file_stamp);
       next.goes_along = !move.with.empty();
-      next.is_free = move.is_free && !leaving.contains(move.to);  // Or not yet.
+      next.is_free = move.is_free;
       next.from = std::move(move.from);
       next.to = std::move(move.to);
     }
@@ -390,10 +389,12 @@ class SortRun {
       ++result_.moved_files;
       result_.new_names +=
           result.place.filename() != (move.name.empty() ? move.from.filename().native() : move.name);
-      const bool is_in_its_folder = result.place.parent_path() == move.from.parent_path();
-      if (is_in_its_folder && !moved_before_.contains(move.from)) ++result_.renamed_files;
-      filled_folders_.insert(result.place.parent_path());
-      for (const std::string_view left : folder_ancestors(move.from.native())) left_folders_.emplace(left);
+      const fs::path folder = result.place.parent_path();
+      if (folder == move.from.parent_path() && !moved_before_.contains(move.from)) ++result_.renamed_files;
+      filled_folders_.insert(folder);
+      for (const std::string_view left : folder_ancestors(move.from.native())) {
+        if (!left_folders_.emplace(left).second) break;  // With those above it.
+      }
       return;
     }
     if (result.state == LedgerMoveResult::State::kFailed) together_.hold(move.from);
