@@ -242,12 +242,13 @@ LedgerRun::Group LedgerRun::plan_group(const std::vector<LedgerMove>& moves, siz
   return group;
 }
 
-// Of many files side by side, because each has to be opened.
+// Of many files side by side, because each has to be opened. Random ids take their time, too.
 void LedgerRun::take_fingerprints(Group& group, const Run& run) {
   constexpr size_t kThreads = 4;
   const auto take_fingerprint = [&](size_t i) {
     Row& row = group.rows[i];
     if (row.result) return;
+    row.operation.id = random_uuid();
     if (row.is_folder) row.operation.file_hash = text_of(sample_folder(row.move.from));
     if (!row.operation.file_size || row.operation.file_hash) return;
     if (run.stopped() && !row.move.goes_along) return;
@@ -295,7 +296,7 @@ LedgerRun::Row LedgerRun::plan(const LedgerMove& move, Group& group) {
     }
   }
 
-  row.operation = {.id = random_uuid(),
+  row.operation = {.id = {},  // It gets one with its fingerprint.
                    .file_name = move.name.empty() ? move.from.filename().native() : move.name,
                    .source_path = move.from.native(),
                    .target_path = row.target.native(),

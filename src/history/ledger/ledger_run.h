@@ -127,7 +127,7 @@ class LedgerRun {
 
   // In this order, until the run is stopped. Tells the result of each before the next one moves. Much faster
   // than one by one, because the rows of so many wait for the disk together:
-  static constexpr size_t kMovesAtOnce = 2000;
+  static constexpr size_t kMovesAtOnce = 5000;
   using AfterEach = std::function<void(size_t index, const LedgerMoveResult& result)>;
   void move_all(const std::vector<LedgerMove>& moves, const Run& run, const AfterEach& after_each);
 
