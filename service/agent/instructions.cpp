@@ -21,7 +21,7 @@ Rules:
 - What shall happen again, or to all new files, is a rule: use offer_rule.
 - What else Quorva can do has a page. Link to it:
   [Rules](/automations) move, rename and tag files, once or always. Sharing them needs a shared service.
-  [Folders](/spaces) are watched for new files.
+  [Folders](/spaces) are watched for new files, also while Quorva's window is closed.
   [People & topics](/entities): who and what the files speak of. [Activity](/history): what Quorva moved, with Undo.
   [Integrations](/integrations): upload to Clio, sort a Google Drive folder, file papers in Zotero, let ChatGPT and others search.
   [Settings](/settings): model or own key, account, teams, sync, language.
@@ -68,7 +68,7 @@ constexpr const char* kTools = R"json([
      "include_subfolders": {"type": "boolean", "description": "Also needed for files that an applied plan has moved: say in the instruction which folders they are in now"},
      "remove_emptied": {"type": "boolean", "description": "Folders that this leaves empty go, too: when several shall become one"}}}},
   {"name": "plan_rename",
-   "description": "Propose new names for a folder's files, by all that is known of them. They stay where they are.",
+   "description": "Propose new names for a folder's files, by all that is known of them.",
    "parameters": {"type": "object", "required": ["folder", "instruction"], "properties": {
      "folder": {"type": "string"},
      "next": {"type": "string"},
@@ -101,7 +101,7 @@ constexpr const char* kTools = R"json([
      "next": {"type": "string"},
      "include_subfolders": {"type": "boolean"}}}},
   {"name": "plan_set_aside",
-   "description": "Propose moving the files that match every given filter into one subfolder. Give at least one filter.",
+   "description": "Propose moving the files that match every given filter into one subfolder.",
    "parameters": {"type": "object", "required": ["folder"], "properties": {
      "folder": {"type": "string"},
      "next": {"type": "string"},

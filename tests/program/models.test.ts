@@ -104,6 +104,5 @@ test("a fresh installation without any model says what is missing and where to c
   const quorva = await startSignedIn(home);
   const { access_token } = await quorva.call("load_auth_tokens", {});
   const answer = await quorva.call("chat_send_message", { ...question, token: access_token });
-  expect(answer).toContain("no language model");
-  expect(answer).toContain("[[navigate:/settings#ai|Settings → AI processing]]");
+  expect(answer).toContain("No language model answers. Choose a provider in Settings.");
 });

@@ -19,7 +19,8 @@ export function followWords(turn: TurnContext, folders: KnownFolders, request: R
   if (isOwnText || turn.signal.aborted || !turn.addedKinds.every((kind) => kWords.includes(kind))) return;
   // "Can you sort what's on my phone, too?" is none unless nothing else is said.
   const isQuestion = !request.intent.isPlain && /[?？]\s*$/.test(request.text);
-  const isWish = ["sort", "rename"].includes(request.intent.intent) && !isQuestion;
+  const { intent, isPlain, standsAlone } = request.intent; // "can you see whats on my photos" speaks of files, too.
+  const isWish = (intent === "rename" || (intent === "sort" && (isPlain || standsAlone))) && !isQuestion;
   const isAsked = turn.addedKinds.includes("question");
   const said = saidBy(turn);
   const isSentOn = said.some((text) => /\]\(\/[a-z]+\)/.test(text)); // To the page that does it.

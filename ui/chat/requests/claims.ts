@@ -24,7 +24,7 @@ const kOpen = [
   String.raw`\b(?:if|once|when|after|until|before|not|no|none|nothing|never|can|could|will|would|should|may)\b|n['’]t\b`,
   String.raw`(?<!\p{L})(?:wenn|sobald|falls|nachdem|nicht|nichts|kein\p{L}*|noch nie)(?!\p{L})`,
   String.raw`(?<!\p{L})(?:si|cuando|nada|ningún|ninguna?|todavía)(?!\p{L})`,
-  String.raw`(?<!\p{L})(?:lorsque|quand|après|rien|aucune?|pas)(?!\p{L})|(?<!\p{L})n['’](?:a|ai|ont|avons)\b`,
+  String.raw`(?<!\p{L})(?:lorsque|quand|après|rien|aucune?|pas|ce qui)(?!\p{L})|(?<!\p{L})n['’](?:a|ai|ont|avons)\b`,
   String.raw`않|못했|없|(?:하|되)면|으면`,
   String.raw`[没沒未]|不会|不會|如果|之后|之後`,
 ].map((pattern) => new RegExp(pattern, "iu"));

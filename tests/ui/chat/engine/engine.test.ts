@@ -2443,13 +2443,14 @@ test.each([
   ["Which files do you mean?", false],
   ["Sort to Clio on the page [Integrations](/integrations).", false],
   ["I sorted them. See [Activity](/history).", true],
-])("after “%s” a plan is offered: %s", async (text, isOffered) => {
+  ["Just the names.", false, "can you see whats on my photos or just what theyre called"],
+])("after “%s” a plan is offered: %s", async (text, isOffered, wish = "sort my Work to Clio") => {
   const agent: Agent = async ({ turn }) => {
     turn.add({ kind: "text", text });
     return { outcome: "answered" };
   };
   const { chat, said } = start({ get_llm_settings: () => ({ strategy: "cloud" }) }, agent);
-  await chat.send("sort my Work to Clio");
+  await chat.send(wish);
   expect(said().includes("This answer moved no files")).toBe(isOffered);
 });
 

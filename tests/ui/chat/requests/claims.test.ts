@@ -33,6 +33,7 @@ test.each([
   "Sobald die Dateien verschoben wurden, steht es im Verlauf.",
   "No he movido nada.",
   "Je n’ai rien déplacé.",
+  "L’annulation retrouve aussi ce qui a été renommé depuis.",
   "파일을 옮기지 않았습니다.",
   "我没有移动任何文件。",
   "窗口已经打开“整理”。",
