@@ -159,6 +159,26 @@ TEST_F(CopiedFilesTest, FilesThatHaveEachOthersNamesGoHomeByWhatTheyHold) {
   }
 }
 
+// A new download had hidden it.
+TEST_F(CopiedFilesTest, ARenamedFileGoesHomeThoughThereIsANewOneOfItsName) {
+  for (const std::string now : {"x/my notes.txt", "Desk/notes.txt"}) {
+    SCOPED_TRACE(now);
+    begin_anew();
+    for (const char* file : {"home/notes.txt", "home/b.txt"}) put(file, "old");
+    const std::string session = sort({{"home/notes.txt", "x/notes.txt"}, {"home/b.txt", "x/b.txt"}});
+    copy_by_hand("../folder", "../new");
+    fs::rename(sandbox_ / "new", folder);
+    move_by_hand("x/notes.txt", now);
+    put("home/notes.txt", "new");
+    const std::string told = testing::PrintToString(texts(undo(session).errors));
+    EXPECT_THAT(told, HasSubstr(fs::path(now).filename()));
+    const bool is_in_its_folder = now.starts_with("x/");
+    EXPECT_THAT(files(), ElementsAre(is_in_its_folder ? "home/b.txt: old" : "Desk/notes.txt: old",
+                                     is_in_its_folder ? "home/my notes.txt: old" : "home/b.txt: old",
+                                     "home/notes.txt: new"));
+  }
+}
+
 // Or a later run meets them first.
 TEST_F(CopiedFilesTest, FilesThatHaveEachOthersNamesGoHomeAfterTheyWereSortedOnceMore) {
   const struct {
