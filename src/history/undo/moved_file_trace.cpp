@@ -575,6 +575,24 @@ bool was_written_since(const fs::path& file, const FileLines::Step& step) {
   return facts && time_text(facts->modified + kBirthTick) >= step.created_at;
 }
 
+// As to a new disk: then the folder in which the run has worked is younger than that.
+bool was_copied_since(const FileLines& lines, const FileLines::Step& step) {
+  const auto birth = folder_birth(lines.folder_of(step.session));
+  return birth && time_text(*birth - std::chrono::seconds(10)) > step.created_at;
+}
+
+// None of the others that runs had put there is there. So a person may have made another folder in its place.
+bool may_be_new_folder(const FileLines& lines, FileLines::Item file) {
+  bool had_others = false;
+  for (FileLines::Item other = 1; other < lines.count_items(); ++other) {
+    const bool is_beside = lines.belongs(other).folder == lines.belongs(file).folder;
+    if (other == file || !is_beside || lines.is_folder(other)) continue;
+    if (is_there(lines.path(other), false)) return false;
+    had_others = true;
+  }
+  return had_others;
+}
+
 // A person may have kept `equal` as a copy and gone on with the file itself, which an editor has saved anew
 // since.
 bool may_be_older_copy(UndoContext& context, FileLines::Item file, const fs::path& equal) {
@@ -719,7 +737,16 @@ TraceOutcome find_moved_file(Database& db, UndoContext& context, int step) {
   // Editors save a new file, too. Else another one has its place.
   const bool is_another =
       edited && (was_told_gone(db, context, last) || was_beside_it(lines, own, edited->path));
-  if (edited && !is_another) return *edited;
+  const auto by_content = [&] {
+    return search_everywhere(db, context, step, [&](const auto& within, const auto& near) {
+      return search_by_content(context, step, within, near);
+    });
+  };
+  if (edited && !is_another) {
+    const bool may_be_new = identity && was_copied_since(lines, own) && may_be_new_folder(lines, item);
+    const TraceOutcome moved = may_be_new ? by_content() : TraceOutcome();
+    return moved.kind == Kind::kNotFound ? *edited : found_at(moved.path, moved.kind);
+  }
 
   // Where nobody has looked for the file itself, an equal one tells nothing.
   const bool is_known_by_content = !was_set_aside(lines, step) && (!identity || context.looks_far);
@@ -735,9 +762,7 @@ TraceOutcome find_moved_file(Database& db, UndoContext& context, int step) {
     if (beside && may_be_it(context, last, *beside, {}) && !may_be_older_copy(context, item, *beside))
       return {Kind::kFound, *beside};
   }
-  const TraceOutcome found = search_everywhere(db, context, step, [&](const auto& within, const auto& near) {
-    return search_by_content(context, step, within, near);
-  });
+  const TraceOutcome found = by_content();
   if (found.kind != Kind::kNotFound && !may_be_older_copy(context, item, found.path))
     return found_at(found.path, found.kind);
   return {Kind::kNotFound, now.value_or("")};

@@ -38,6 +38,11 @@ class CopiedFilesTest : public UndoTestBase {
     move_by_hand(other, one);
     move_by_hand("t", other);
   }
+  void let_runs_grow_older() {
+    Connection(db).batch(
+        "UPDATE file_operations SET created_at = '2026' || substr(created_at, 5);"
+        "UPDATE sort_sessions SET created_at = '2026' || substr(created_at, 5)");
+  }
   void put_long_ago(const std::string& file, const std::string& content) {
     put(file, content);
     fs::last_write_time(folder / file, fs::file_time_type::clock::now() - std::chrono::hours(1));
@@ -179,6 +184,24 @@ TEST_F(CopiedFilesTest, ARenamedFileGoesHomeThoughThereIsANewOneOfItsName) {
   }
 }
 
+// Its neighbours tell which folder is the old one.
+TEST_F(CopiedFilesTest, AFileInANewFolderIsNotTakenForTheSortedOne) {
+  for (const bool has_new_folder : {true, false}) {
+    begin_anew();
+    for (const char* file : {"home/a", "home/b"}) put(file, file);
+    const std::string session = sort({{"home/a", "x/a"}, {"home/b", "x/b"}});
+    let_runs_grow_older();
+    copy_by_hand("../folder", "../new");
+    fs::rename(sandbox_ / "new", folder);
+    if (has_new_folder) move_by_hand("x", "my x");
+    put("x/a", "new");  // Else it is the file itself, edited.
+    undo(session);
+    EXPECT_EQ(read("home/a"), has_new_folder ? "home/a" : "new");
+    EXPECT_EQ(read("home/b"), "home/b");
+    EXPECT_EQ(read("x/a"), has_new_folder ? "new" : "");
+  }
+}
+
 // Or a later run meets them first.
 TEST_F(CopiedFilesTest, FilesThatHaveEachOthersNamesGoHomeAfterTheyWereSortedOnceMore) {
   const struct {
@@ -203,9 +226,7 @@ TEST_F(CopiedFilesTest, FilesThatHaveEachOthersNamesGoHomeAfterTheyWereSortedOnc
       begin_anew();
       for (const char* file : {"A/a", "B/a~"}) put(file, fs::path(file).filename().native());
       std::vector<std::string> runs = {sort({{"A/a", places[0]}}), sort({{"B/a~", places[1]}})};
-      Connection(db).batch(
-          "UPDATE file_operations SET created_at = '2026' || substr(created_at, 5);"
-          "UPDATE sort_sessions SET created_at = '2026' || substr(created_at, 5)");
+      let_runs_grow_older();
       copy_by_hand("../folder", "../new");
       fs::rename(sandbox_ / "new", folder);
       person();
