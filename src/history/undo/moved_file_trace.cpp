@@ -745,7 +745,7 @@ TraceOutcome find_moved_file(Database& db, UndoContext& context, int step) {
   if (edited && !is_another) {
     const bool may_be_new = identity && was_copied_since(lines, own) && may_be_new_folder(lines, item);
     const TraceOutcome moved = may_be_new ? by_content() : TraceOutcome();
-    return moved.kind == Kind::kNotFound ? *edited : found_at(moved.path, moved.kind);
+    return moved.kind == Kind::kFound ? found_at(moved.path) : *edited;  // Elsewhere it may be a copy.
   }
 
   // Where nobody has looked for the file itself, an equal one tells nothing.

@@ -193,11 +193,16 @@ TEST_F(CopiedFilesTest, AFileInANewFolderIsNotTakenForTheSortedOne) {
     let_runs_grow_older();
     copy_by_hand("../folder", "../new");
     fs::rename(sandbox_ / "new", folder);
-    if (has_new_folder) move_by_hand("x", "my x");
-    put("x/a", "new");  // Else it is the file itself, edited.
+    if (has_new_folder) {
+      move_by_hand("x", "my x");
+    } else {  // The person has edited it, and keeps a copy of what it was.
+      sandbox_.write("Desk/a", "home/a");
+      fs::remove(folder / "x/b");
+    }
+    put("x/a", "new");
     undo(session);
     EXPECT_EQ(read("home/a"), has_new_folder ? "home/a" : "new");
-    EXPECT_EQ(read("home/b"), "home/b");
+    EXPECT_EQ(read("home/b"), has_new_folder ? "home/b" : "");
     EXPECT_EQ(read("x/a"), has_new_folder ? "new" : "");
   }
 }
