@@ -126,8 +126,11 @@ class Deciding {
       std::map<std::string, std::vector<Item>> by_name;
       for (const Item item : contents_[folder]) by_name[goal(item).name].push_back(item);
       for (auto& [name, rivals] : by_name) {
-        // What one of them belongs to may just have given way.
-        if (has_changed_) std::erase_if(rivals, [&](Item item) { return goal(item).name != name; });
+        const auto goes_elsewhere = [&](Item item) {  // It, or what it belongs to, may just have given way.
+          const bool stays_there = decision_.stays.contains(item) && things_.at(item).place.folder != folder;
+          return stays_there || goal(item).name != name;
+        };
+        if (has_changed_) std::erase_if(rivals, goes_elsewhere);
         if (rivals.empty()) continue;
         Item first = first_of(rivals);
         const auto there = of_no_use_.find({folder, name});
