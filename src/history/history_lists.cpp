@@ -284,14 +284,16 @@ void tell_what_is_still_true(SessionOperation& row, const FileLines& lines, cons
     const FileLines::Item item = lines.at(*step).item;
     why = gone.contains(item) ? GoneFiles::as_it_is_now(why, lines.is_folder(item)) : Sentence();
   }
-  if (why.code != kStaysBesideOther.code) return;
   const auto path_told = [&](const char* name) {
     const auto fact = std::ranges::find(why.facts, name, &Fact::name);
     return fact == why.facts.end() ? nullptr : std::get_if<std::string>(&fact->value);
   };
   const std::string *file = path_told("file"), *taken = path_told("place");
-  if (!file || !taken) return;
-  if (!file_facts(row.current_path) && file_facts(*file))
+  const bool was_outside = why.code == kOnlyOutside.code || why.code == kFolderOutside.code;
+  if (was_outside && taken && !file_facts(*taken)) why = {};  // It has left that place.
+  if (why.code != kStaysBesideOther.code || !file || !taken) return;
+  const std::optional<std::string>& identity = row.operation.identity;  // Another may have its old place.
+  if ((identity && identity_of(*file) == identity) || (!file_facts(row.current_path) && file_facts(*file)))
     row.current_path = *file;  // Not in the run's folder.
   const bool is_true = file_facts(row.current_path) && file_facts(*taken);
   why = is_true ? Sentence(kStaysBesideOther, {{"file", row.current_path}, {"place", *taken}}) : Sentence();

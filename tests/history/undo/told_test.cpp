@@ -493,6 +493,11 @@ TEST_F(ToldTest, NothingIsSaidToBeMissingWhereSomethingLies) {
   };
   const std::string missing = "File not found: " + (folder / "x/a").native(),
                     other = not_found_but_other("x/a");
+  move_by_hand("x/a", "../other/a");
+  const Texts outside = all(undo(run).errors);
+  EXPECT_THAT(outside, ElementsAre(activity()));
+  move_by_hand("../other/a", "x/a");
+  EXPECT_EQ(activity(), "") << "It isn't outside any more.";
   fs::remove(folder / "x/a");
   EXPECT_THAT(all(undo(run).errors), ElementsAre(missing));
   put("x/a/folder", "");
