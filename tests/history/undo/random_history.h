@@ -293,9 +293,14 @@ class RandomHistoryBase : public UndoTestBase {
       if (is_within(file, path)) (file == path ? touched_ : taken_along_).insert(read(file));
     }
   }
-  void know_first_folders() {  // Also those that were made again.
-    for (const auto& [first, _] : first_folders_) {
-      if (const auto identity = identity_of(folder / first)) first_places_.emplace(*identity, first);
+  // Also those that were made again, perhaps where a run had put them: it is the one that was there last.
+  void know_first_folders() {
+    for (const std::string& each : folders()) {
+      const std::string identity = identity_of(folder / each).value_or("");
+      const auto last = last_there_.find(each);
+      if (last != last_there_.end()) first_places_.emplace(identity, last->second);
+      const auto known = first_places_.find(identity);
+      if (known != first_places_.end()) last_there_[each] = known->second;
     }
   }
 
@@ -595,6 +600,8 @@ class RandomHistoryBase : public UndoTestBase {
     contents_ = contents();
     first_folders_ = rights_of_folders();
     first_places_.clear();
+    last_there_.clear();
+    for (const auto& [first, _] : first_folders_) last_there_.emplace(first, first);
     know_first_folders();
     touched_.clear();
     taken_along_.clear();
@@ -755,7 +762,8 @@ class RandomHistoryBase : public UndoTestBase {
   std::set<std::string> homes_;  // Where folders are or were.
   std::multiset<std::string> contents_;
   std::map<std::string, fs::perms> first_folders_;
-  std::map<std::string, std::string> first_places_;  // Of folders, by identity.
+  std::map<std::string, std::string> first_places_;  // Of folders, by identity,
+  std::map<std::string, std::string> last_there_;    // and by where each was seen last.
   bool has_written_anew_ = false;
   bool has_died_ = false;
   bool has_touched_ = false;           // A person anything.

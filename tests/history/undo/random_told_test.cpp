@@ -126,7 +126,10 @@ class RandomToldTest : public RandomHistoryBase {
                              thing.operation.target_path + " lies at " + place + ": " + why.text;
     // Elsewhere Activity looks for none.
     const std::string sorted = get_session_folder_path(*db, thing.operation.session_id).value_or("");
-    if (!thing.operation.undone && is_within(place, sorted)) EXPECT_EQ(thing.current_path, place) << what;
+    const bool is_named =  // Another folder may have the place of the sorted one. The reason tells enough.
+        why.code == kOnlyOutside.code && fact(why, "place") == place;
+    if (!thing.operation.undone && is_within(place, sorted) && !is_named)
+      EXPECT_EQ(thing.current_path, place) << what;
     if (why.code == kKeepsNewName.code && !place.empty()) {  // Else an editor has saved it anew.
       EXPECT_EQ(fact(why, "file"), FileLines::name_in(thing.operation.source_path)) << what;
       EXPECT_EQ(fact(why, "name"), FileLines::name_in(place)) << what;
@@ -277,12 +280,25 @@ class RandomToldTest : public RandomHistoryBase {
     EXPECT_EQ(preview.folders, result->folders_restored);
     EXPECT_EQ(preview.files_already_deleted, result->files_already_deleted);
     const auto places_now = places();
-    std::set<std::string> stay;  // Their identities.
-    for (const auto& [run, told] : activity()) {
+    const Activity now = activity();
+    std::set<std::string> put_back, stay;  // Their identities.
+    for (const auto& [run, told] : now) {
+      for (const SessionOperation& each : told.things) {
+        if (each.operation.undone) put_back.insert(each.operation.identity.value_or(""));
+      }
+    }
+    for (const auto& [run, told] : now) {
       for (const SessionOperation& each : told.things) {
         if (each.operation.undone || has_gone(each)) continue;
-        stay.insert(each.operation.identity.value_or(""));
         expect_true(each, places_now);
+        // A later run had it from where its person had put it, and it is back there, as Activity tells.
+        const std::string identity = each.operation.identity.value_or(""), &now_at = each.current_path;
+        const bool is_as_person_wants = each.why_it_stays.empty() && now_at == place(places_now, each) &&
+                                        put_back.contains(identity) &&
+                                        touched_.contains(read(short_path(now_at)));
+        // The sort that has removed this folder lacks a deleted file. Nobody counts the folder with that.
+        if (is_as_person_wants || each.why_it_stays.code == kComesBackLater.code) continue;
+        stay.insert(identity);
         const bool was_made_again =  // For what came home, after the person had deleted it.
             place(places_now, each).empty() && fs::is_directory(each.operation.source_path);
         const bool was_empty_folder = !each.operation.file_size && !each.operation.file_hash;
@@ -476,6 +492,16 @@ deletes C/A
 run 3 moves a folder
   B -> A
 undo run 1)",
+    // A folder stays where its person has dragged it, and a later run has made another one in its old place.
+    R"({ "A/a: A/a", "B/C/d: B/C/d", "E/" }
+run 1 moves a folder
+  E -> A/E
+by hand: A -> B/A
+run 2 moves a folder
+  B/C -> A/E/C
+makes E
+undo run 1
+undo run 2)",
 };
 
 TEST_F(RandomToldTest, WhatWasOnceUntrue) {
