@@ -95,6 +95,10 @@ class RandomToldTest : public RandomHistoryBase {
           return each.why_it_stays.code == kComesBackLater.code;
         };
         if (comes_back(was) || comes_back(is)) continue;  // It has come, or another one had its place.
+        const auto is_same = [&](const SessionOperation& each) {  // Made again since, with another identity.
+          return is_folder(each) && each.operation.undone && each.current_path == is.current_path;
+        };
+        if (is_same(is) && std::ranges::any_of(now.at(undone).things, is_same)) continue;
         const std::string what = run + ": " + was.operation.source_path + " -> " + was.operation.target_path;
         EXPECT_EQ(was.operation.undone, is.operation.undone) << what;
         const auto is_gone = [](const auto& each) { return each.why_it_stays.code == kEmptyFolderGone.code; };
