@@ -216,23 +216,33 @@ class RandomToldTest : public RandomHistoryBase {
     }
     const auto places_now = places();
     const Activity now = activity();
-    expect_told_of_undone(now.at(id), go_back, *result, places_now);
+    expect_told_of_undone(now, id, go_back, *result, places_now);
     expect_others_are_told_as_before(id, before, now, places_before, places_now, go_back);
   }
   std::string identity_of_row(const std::string& run, const std::string& row) {
     const auto rows = list_session_operations(db, run);
     return std::ranges::find(rows, row, &FileOperation::id)->identity.value_or("");
   }
-  void expect_told_of_undone(const Told& told, const std::map<std::string, bool>& go_back,
-                             const UndoResult& result, const std::map<std::string, std::string>& places) {
+  void expect_told_of_undone(const Activity& now, const std::string& run,
+                             const std::map<std::string, bool>& go_back, const UndoResult& result,
+                             const std::map<std::string, std::string>& places) {
     std::vector<std::string> reasons, expected = texts(result.errors);
-    for (const SessionOperation& each : told.things) {
+    for (const SessionOperation& each : now.at(run).things) {
       const auto known = go_back.find(each.operation.identity.value_or(""));
       if (known == go_back.end()) continue;
       expect_true(each, places);
       const Sentence& why = each.why_it_stays;
       // The person has just answered to what has its place, and doesn't hear of it again.
       if (!why.empty() && why.code != kStaysBesideOther.code && !has_gone(each)) reasons.push_back(why.text);
+      // A person had reverted its last row here. Then those of later runs tell which name it gets back.
+      const auto is_told_there = [&](const std::string& text) {
+        return std::ranges::any_of(now, [&](const auto& other) {
+          return std::ranges::any_of(other.second.things, [&](const SessionOperation& thing) {
+            return thing.operation.identity == each.operation.identity && thing.why_it_stays.text == text;
+          });
+        });
+      };
+      if (why.empty() && each.operation.undone) std::erase_if(expected, is_told_there);
       // Nobody misses an empty folder that they have deleted, once another one is there.
       const bool was_empty_folder = !each.operation.file_size && !each.operation.file_hash;
       if (was_empty_folder && why.empty() && fs::is_directory(each.operation.source_path))
