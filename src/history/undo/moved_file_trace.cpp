@@ -581,16 +581,14 @@ bool was_copied_since(const FileLines& lines, const FileLines::Step& step) {
   return birth && time_text(*birth - std::chrono::seconds(10)) > step.created_at;
 }
 
-// None of the others that runs had put there is there. So a person may have made another folder in its place.
-bool may_be_new_folder(const FileLines& lines, FileLines::Item file) {
-  bool had_others = false;
+// Some of the others that runs had put beside the file. Where none is, a person may have made another folder.
+bool are_neighbours_in(const fs::path& folder, const FileLines& lines, FileLines::Item file) {
   for (FileLines::Item other = 1; other < lines.count_items(); ++other) {
-    const bool is_beside = lines.belongs(other).folder == lines.belongs(file).folder;
-    if (other == file || !is_beside || lines.is_folder(other)) continue;
-    if (is_there(lines.path(other), false)) return false;
-    had_others = true;
+    const FileLines::Place& place = lines.belongs(other);
+    const bool is_beside = other != file && place.folder == lines.belongs(file).folder;
+    if (is_beside && !lines.is_folder(other) && is_there(folder / place.name, false)) return true;
   }
-  return had_others;
+  return false;
 }
 
 // A person may have kept `equal` as a copy and gone on with the file itself, which an editor has saved anew
@@ -743,9 +741,13 @@ TraceOutcome find_moved_file(Database& db, UndoContext& context, int step) {
     });
   };
   if (edited && !is_another) {
-    const bool may_be_new = identity && was_copied_since(lines, own) && may_be_new_folder(lines, item);
+    const auto has_neighbours = [&](const fs::path& place) {
+      return are_neighbours_in(place.parent_path(), lines, item);
+    };
+    const bool may_be_new = identity && was_copied_since(lines, own) && !has_neighbours(edited->path);
     const TraceOutcome moved = may_be_new ? by_content() : TraceOutcome();
-    return moved.kind == Kind::kFound ? found_at(moved.path) : *edited;  // Elsewhere it may be a copy.
+    const bool is_it = moved.kind == Kind::kFound && has_neighbours(moved.path);  // Else it may be a copy.
+    return is_it ? found_at(moved.path) : *edited;
   }
 
   // Where nobody has looked for the file itself, an equal one tells nothing.

@@ -196,7 +196,7 @@ TEST_F(CopiedFilesTest, AFileInANewFolderIsNotTakenForTheSortedOne) {
     if (has_new_folder) {
       move_by_hand("x", "my x");
     } else {  // The person has edited it, and keeps a copy of what it was.
-      sandbox_.write("Desk/a", "home/a");
+      put("kept/a", "home/a");
       fs::remove(folder / "x/b");
     }
     put("x/a", "new");
