@@ -575,22 +575,6 @@ bool was_written_since(const fs::path& file, const FileLines::Step& step) {
   return facts && time_text(facts->modified + kBirthTick) >= step.created_at;
 }
 
-// As to a new disk: then the folder in which the run has worked is younger than that.
-bool was_copied_since(const FileLines& lines, const FileLines::Step& step) {
-  const auto birth = folder_birth(lines.folder_of(step.session));
-  return birth && time_text(*birth - std::chrono::seconds(10)) > step.created_at;
-}
-
-// Some of the others that runs had put beside the file. Where none is, a person may have made another folder.
-bool are_neighbours_in(const fs::path& folder, const FileLines& lines, FileLines::Item file) {
-  for (FileLines::Item other = 1; other < lines.count_items(); ++other) {
-    const FileLines::Place& place = lines.belongs(other);
-    const bool is_beside = other != file && place.folder == lines.belongs(file).folder;
-    if (is_beside && !lines.is_folder(other) && is_there(folder / place.name, false)) return true;
-  }
-  return false;
-}
-
 // A person may have kept `equal` as a copy and gone on with the file itself, which an editor has saved anew
 // since.
 bool may_be_older_copy(UndoContext& context, FileLines::Item file, const fs::path& equal) {
@@ -735,20 +719,7 @@ TraceOutcome find_moved_file(Database& db, UndoContext& context, int step) {
   // Editors save a new file, too. Else another one has its place.
   const bool is_another =
       edited && (was_told_gone(db, context, last) || was_beside_it(lines, own, edited->path));
-  const auto by_content = [&] {
-    return search_everywhere(db, context, step, [&](const auto& within, const auto& near) {
-      return search_by_content(context, step, within, near);
-    });
-  };
-  if (edited && !is_another) {
-    const auto has_neighbours = [&](const fs::path& place) {
-      return are_neighbours_in(place.parent_path(), lines, item);
-    };
-    const bool may_be_new = identity && was_copied_since(lines, own) && !has_neighbours(edited->path);
-    const TraceOutcome moved = may_be_new ? by_content() : TraceOutcome();
-    const bool is_it = moved.kind == Kind::kFound && has_neighbours(moved.path);  // Else it may be a copy.
-    return is_it ? found_at(moved.path) : *edited;
-  }
+  if (edited && !is_another) return *edited;
 
   // Where nobody has looked for the file itself, an equal one tells nothing.
   const bool is_known_by_content = !was_set_aside(lines, step) && (!identity || context.looks_far);
@@ -764,7 +735,9 @@ TraceOutcome find_moved_file(Database& db, UndoContext& context, int step) {
     if (beside && may_be_it(context, last, *beside, {}) && !may_be_older_copy(context, item, *beside))
       return {Kind::kFound, *beside};
   }
-  const TraceOutcome found = by_content();
+  const TraceOutcome found = search_everywhere(db, context, step, [&](const auto& within, const auto& near) {
+    return search_by_content(context, step, within, near);
+  });
   if (found.kind != Kind::kNotFound && !may_be_older_copy(context, item, found.path))
     return found_at(found.path, found.kind);
   return {Kind::kNotFound, now.value_or("")};

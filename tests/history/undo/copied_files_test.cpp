@@ -38,11 +38,6 @@ class CopiedFilesTest : public UndoTestBase {
     move_by_hand(other, one);
     move_by_hand("t", other);
   }
-  void let_runs_grow_older() {
-    Connection(db).batch(
-        "UPDATE file_operations SET created_at = '2026' || substr(created_at, 5);"
-        "UPDATE sort_sessions SET created_at = '2026' || substr(created_at, 5)");
-  }
   void put_long_ago(const std::string& file, const std::string& content) {
     put(file, content);
     fs::last_write_time(folder / file, fs::file_time_type::clock::now() - std::chrono::hours(1));
@@ -184,29 +179,6 @@ TEST_F(CopiedFilesTest, ARenamedFileGoesHomeThoughThereIsANewOneOfItsName) {
   }
 }
 
-// Its neighbours tell which folder is the old one.
-TEST_F(CopiedFilesTest, AFileInANewFolderIsNotTakenForTheSortedOne) {
-  for (const bool has_new_folder : {true, false}) {
-    begin_anew();
-    for (const char* file : {"home/a", "home/b"}) put(file, file);
-    const std::string session = sort({{"home/a", "x/a"}, {"home/b", "x/b"}});
-    let_runs_grow_older();
-    copy_by_hand("../folder", "../new");
-    fs::rename(sandbox_ / "new", folder);
-    if (has_new_folder) {
-      move_by_hand("x", "my x");
-    } else {  // The person has edited it, and keeps a copy of what it was.
-      put("kept/a", "home/a");
-      fs::remove(folder / "x/b");
-    }
-    put("x/a", "new");
-    undo(session);
-    EXPECT_EQ(read("home/a"), has_new_folder ? "home/a" : "new");
-    EXPECT_EQ(read("home/b"), has_new_folder ? "home/b" : "");
-    EXPECT_EQ(read("x/a"), has_new_folder ? "new" : "");
-  }
-}
-
 // Or a later run meets them first.
 TEST_F(CopiedFilesTest, FilesThatHaveEachOthersNamesGoHomeAfterTheyWereSortedOnceMore) {
   const struct {
@@ -231,7 +203,9 @@ TEST_F(CopiedFilesTest, FilesThatHaveEachOthersNamesGoHomeAfterTheyWereSortedOnc
       begin_anew();
       for (const char* file : {"A/a", "B/a~"}) put(file, fs::path(file).filename().native());
       std::vector<std::string> runs = {sort({{"A/a", places[0]}}), sort({{"B/a~", places[1]}})};
-      let_runs_grow_older();
+      Connection(db).batch(
+          "UPDATE file_operations SET created_at = '2026' || substr(created_at, 5);"
+          "UPDATE sort_sessions SET created_at = '2026' || substr(created_at, 5)");
       copy_by_hand("../folder", "../new");
       fs::rename(sandbox_ / "new", folder);
       person();
