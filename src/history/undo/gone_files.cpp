@@ -8,7 +8,6 @@
 #include "db/settings.h"
 #include "files/paths/drives.h"
 #include "history/ledger/failures.h"
-#include "history/ledger/folder_sample.h"
 #include "history/ledger/identity.h"
 #include "history/undo/moved_file_trace.h"
 #include "json/record.h"
@@ -73,15 +72,6 @@ Sentence GoneFiles::as_it_is_now(const Sentence& reason, bool is_folder) {
   return is_folder ? Sentence(kFolderNotFound, {{"folder", place}}) : Sentence(kFileGone, {{"file", place}});
 }
 
-bool GoneFiles::may_be_folder(const FileLines& lines, FileLines::Item folder, const fs::path& place) {
-  if (!holds_what_it_held(lines, folder, place)) return false;
-  if (!lines.at(lines.last_step(folder)).hash.empty()) return true;
-  const FolderSample there = sample_folder(place);  // It was empty, and a person may have made another one.
-  return there.empty() || std::ranges::any_of(there, [&](const auto& file) {
-           return lines.item_at(lines.path(folder) + "/" + file.first).has_value();
-         });
-}
-
 bool GoneFiles::contains(FileLines::Item file) const {
   const FileLines::Step& last = lines_.at(lines_.last_step(file));
   if (!rows_.contains(last.id)) return false;
@@ -92,7 +82,7 @@ bool GoneFiles::contains(FileLines::Item file) const {
   const auto is_there = [&](const fs::path& path) {  // A person may have put it back there.
     if (!last.is_folder) return is_recorded(last, path);
     const auto known = lines_.folder_with(identity_of(path).value_or(""));  // Perhaps as another one.
-    return is_recorded(last, path) && known.value_or(file) == file && may_be_folder(lines_, file, path);
+    return is_recorded(last, path) && known.value_or(file) == file && holds_what_it_held(lines_, file, path);
   };
   return std::ranges::none_of(lines_.steps_of(file), [&](int step) {
     return is_there(lines_.home(step)) || is_there(lines_.target(step));

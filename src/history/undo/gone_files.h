@@ -2,7 +2,6 @@
 // deleted them. Their rows still stand, so they go home as soon as they turn up again.
 #pragma once
 
-#include <filesystem>
 #include <set>
 #include <string>
 
@@ -22,10 +21,6 @@ class GoneFiles {
   static bool tells_that(const Sentence& reason);  // It wasn't found.
   // What else has its place comes and goes. Asks the disk.
   static Sentence as_it_is_now(const Sentence& reason, bool is_folder);
-  // Whether what lies there may stand for a folder that is found nowhere: it holds some of what that one did,
-  // and not only a person's own files.
-  static bool may_be_folder(const FileLines& lines, FileLines::Item folder,
-                            const std::filesystem::path& place);
 
   // Whether that was told, and the file is still gone. One on a drive that isn't connected, or in a folder
   // that can't be read, is not. Asks the disk.

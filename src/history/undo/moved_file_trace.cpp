@@ -274,6 +274,12 @@ bool is_recorded(const FileLines::Step& step, const fs::path& path) {
 bool holds_what_it_held(const FileLines& lines, FileLines::Item folder, const fs::path& place) {
   const int moved = lines.last_step(folder);
   const FolderSample sample = folder_sample_of(lines.at(moved).hash);
+  if (lines.at(moved).hash.empty()) {  // It was empty, and a person may have made another one.
+    const FolderSample there = sample_folder(place);
+    return there.empty() || std::ranges::any_of(there, [&](const auto& file) {
+             return lines.item_at(lines.path(folder) + "/" + file.first).has_value();
+           });
+  }
   std::unordered_set<std::string> left;
   for (int step = moved + 1; step < lines.count(); ++step) left.insert(lines.home(step));
   return sample.empty() || std::ranges::any_of(sample, [&](const auto& file) {

@@ -44,6 +44,7 @@ void keep_identities(Database& db, FoundFolders& found);
 // The file that this row of the ledger had moved, and no other of that name. Folders are all alike.
 bool is_recorded(const FileLines::Step& step, const std::filesystem::path& path);
 // Some of the files that lay in the folder when it was moved last. Those that runs have taken out count, too.
+// One that was empty may hold what runs have put there, but not only a person's own files.
 bool holds_what_it_held(const FileLines& lines, FileLines::Item folder, const std::filesystem::path& place);
 bool is_content_of(const FileLines::Step& step, const std::optional<ContentFingerprint>& content);
 

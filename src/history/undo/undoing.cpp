@@ -239,7 +239,7 @@ Finding Undoing::find() {
                   .is_recorded =
                       [&lines](Item item, const fs::path& path) {
                         return lines.is_folder(item)
-                                   ? GoneFiles::may_be_folder(lines, item, path)
+                                   ? holds_what_it_held(lines, item, path)
                                    : quorva::is_recorded(lines.at(lines.last_step(item)), path);
                       },
                   .left_standing = std::move(left_standing),
