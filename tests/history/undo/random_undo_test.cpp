@@ -2190,6 +2190,15 @@ by hand: D -> by hand
 makes D
 puts B/C/e
 undo run 1)",
+    // A run makes the person's private folder anew, and dies before it has noted which one that is.
+    R"({ "A/a: A/a", "B/E/", "B/a: B/a" }
+run 1 merges B into C
+  B/a -> C/a
+It dies at step 11 of:
+  run 2
+    A/a -> B/E/a
+run 3 moves a folder
+  A -> B/E/A)",
 };
 
 TEST_F(RandomUndoTest, WhatOnceWentWrong) {
