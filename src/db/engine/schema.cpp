@@ -277,11 +277,12 @@ const std::vector<const char*> kSearchColumns = {
     "CREATE INDEX IF NOT EXISTS idx_file_search_lacks_words ON file_search (id) WHERE lacks_words = 1",
 };
 
+// Each makes every sort slower. Earlier versions had two that no question needs.
 const char* const kLedgerPathIndexes = R"sql(
+DROP INDEX IF EXISTS idx_file_ops_target_path;
+DROP INDEX IF EXISTS idx_file_ops_source_path_nocase;
 CREATE INDEX IF NOT EXISTS idx_file_ops_source_path ON file_operations (source_path);
-CREATE INDEX IF NOT EXISTS idx_file_ops_target_path ON file_operations (target_path);
 CREATE INDEX IF NOT EXISTS idx_file_ops_target_path_created ON file_operations (target_path, created_at DESC);
-CREATE INDEX IF NOT EXISTS idx_file_ops_source_path_nocase ON file_operations (source_path COLLATE NOCASE);
 CREATE INDEX IF NOT EXISTS idx_file_ops_target_path_nocase ON file_operations (target_path COLLATE NOCASE);
 CREATE INDEX IF NOT EXISTS idx_file_operations_duplicate_move ON file_operations (operation_type)
   WHERE operation_type = 'duplicate_move';

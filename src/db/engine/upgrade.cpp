@@ -38,11 +38,11 @@ void try_each(const Connection& db, const std::vector<const char*>& statements) 
 
 // Brings the paths of the history to the form that strip_verbatim_prefix gives. Shares come first: the rule
 // for the shorter prefix would take them too. A path that begins with "/" is one of this system and stays as
-// it is; the condition is written as two ranges, so that an index finds the others.
+// it is; two ranges, and GLOB in place of LIKE, so that an index finds the others.
 void normalize_ledger_paths(const Connection& db) {
   constexpr const char* kRules[] = {
-      R"(UPDATE {0} SET {1} = '\\' || substr({1}, 9) WHERE {1} LIKE '\\?\UNC\%')",
-      R"(UPDATE {0} SET {1} = substr({1}, 5) WHERE {1} LIKE '\\?\%')",
+      R"(UPDATE {0} SET {1} = '\\' || substr({1}, 9) WHERE {1} GLOB '\\[?]\[Uu][Nn][Cc]\*')",
+      R"(UPDATE {0} SET {1} = substr({1}, 5) WHERE {1} GLOB '\\[?]\*')",
       R"(UPDATE {0} SET {1} = replace({1}, '/', '\') WHERE ({1} < '/' OR {1} >= '0') AND instr({1}, '/') > 0)",
   };
   constexpr std::pair<const char*, const char*> kColumns[] = {

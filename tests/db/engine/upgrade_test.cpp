@@ -40,7 +40,7 @@ TEST_F(Upgrade, ANewFileHasEverythingAndOpeningItAgainChangesNothing) {
                  " (SELECT 'version ' || schema_version AS schema_version FROM pragma_schema_version)");
   };
   const auto first = state(open());
-  EXPECT_THAT(first, ElementsAre("index 55", "table 46", "trigger 3", testing::_));
+  EXPECT_THAT(first, ElementsAre("index 53", "table 46", "trigger 3", testing::_));
   EXPECT_EQ(state(open()), first);
 
   const auto again = open();  // Also on a full disk, so not a byte may be written.
