@@ -95,6 +95,7 @@ struct LedgerRun::Row {
   const LedgerMove& move;
   fs::path target;
   bool is_folder = false;
+  FileFacts seen = {};  // At `from`.
   PendingFileOperation operation = {};
   std::optional<LedgerMoveResult> result = {};  // Known already, when nothing is going to move.
 };
@@ -244,7 +245,7 @@ LedgerRun::Group LedgerRun::plan_group(const std::vector<LedgerMove>& moves, siz
 
 // Of many files side by side, because each has to be opened. Random ids take their time, too.
 void LedgerRun::take_fingerprints(Group& group, const Run& run) {
-  constexpr size_t kThreads = 4;
+  constexpr size_t kThreads = 6;
   const auto take_fingerprint = [&](size_t i) {
     Row& row = group.rows[i];
     if (row.result) return;
@@ -280,6 +281,7 @@ LedgerRun::Row LedgerRun::plan(const LedgerMove& move, Group& group) {
   }
   const auto facts = own_file_details(move.from);
   if (!facts) return known(failure(move, Step::kMove, last_error()));
+  row.seen = *facts;
   row.is_folder = facts->kind == FileKind::kFolder;
 
   if (group.promises(move.to) || (!move.is_free && file_facts(move.to))) {
@@ -422,7 +424,7 @@ std::optional<LedgerMoveResult> LedgerRun::carry_out(Row& row, const Group& grou
       }
       const std::error_code error = move.if_taken == LedgerMove::IfTaken::kReplace
                                         ? replace_file_with_retry(move.from, row.target, run)
-                                        : move_file_with_retry(move.from, row.target, run, move.seen);
+                                        : move_file_with_retry(move.from, row.target, run, row.seen);
       if (!error) break;
       // A run beside this one, or a person, has removed the folder while it was empty.
       const bool is_folder_gone = error == std::errc::no_such_file_or_directory && file_facts(move.from);
