@@ -159,8 +159,8 @@ TEST_F(CopiedFilesTest, FilesThatHaveEachOthersNamesGoHomeByWhatTheyHold) {
   }
 }
 
-// A new download had hidden it.
-TEST_F(CopiedFilesTest, ARenamedFileGoesHomeThoughThereIsANewOneOfItsName) {
+// A new download, or any new file in its folder, had hidden it.
+TEST_F(CopiedFilesTest, ARenamedFileGoesHomeThoughThereAreNewOnes) {
   for (const std::string now : {"x/my notes.txt", "Desk/notes.txt"}) {
     SCOPED_TRACE(now);
     begin_anew();
@@ -169,13 +169,13 @@ TEST_F(CopiedFilesTest, ARenamedFileGoesHomeThoughThereIsANewOneOfItsName) {
     copy_by_hand("../folder", "../new");
     fs::rename(sandbox_ / "new", folder);
     move_by_hand("x/notes.txt", now);
-    put("home/notes.txt", "new");
+    for (const char* file : {"home/notes.txt", "x/letter.txt"}) put(file, "new");
     const std::string told = testing::PrintToString(texts(undo(session).errors));
     EXPECT_THAT(told, HasSubstr(fs::path(now).filename()));
     const bool is_in_its_folder = now.starts_with("x/");
     EXPECT_THAT(files(), ElementsAre(is_in_its_folder ? "home/b.txt: old" : "Desk/notes.txt: old",
                                      is_in_its_folder ? "home/my notes.txt: old" : "home/b.txt: old",
-                                     "home/notes.txt: new"));
+                                     "home/notes.txt: new", "x/letter.txt: new"));
   }
 }
 
