@@ -95,7 +95,6 @@ struct LedgerRun::Row {
   const LedgerMove& move;
   fs::path target;
   bool is_folder = false;
-  FileFacts seen = {};  // At `from`.
   PendingFileOperation operation = {};
   std::optional<LedgerMoveResult> result = {};  // Known already, when nothing is going to move.
 };
@@ -281,7 +280,6 @@ LedgerRun::Row LedgerRun::plan(const LedgerMove& move, Group& group) {
   }
   const auto facts = own_file_details(move.from);
   if (!facts) return known(failure(move, Step::kMove, last_error()));
-  row.seen = *facts;
   row.is_folder = facts->kind == FileKind::kFolder;
 
   if (group.promises(move.to) || (!move.is_free && file_facts(move.to))) {
@@ -424,7 +422,7 @@ std::optional<LedgerMoveResult> LedgerRun::carry_out(Row& row, const Group& grou
       }
       const std::error_code error = move.if_taken == LedgerMove::IfTaken::kReplace
                                         ? replace_file_with_retry(move.from, row.target, run)
-                                        : move_file_with_retry(move.from, row.target, run, row.seen);
+                                        : move_file_with_retry(move.from, row.target, run, move.seen);
       if (!error) break;
       // A run beside this one, or a person, has removed the folder while it was empty.
       const bool is_folder_gone = error == std::errc::no_such_file_or_directory && file_facts(move.from);

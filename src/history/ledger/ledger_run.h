@@ -67,6 +67,7 @@ struct LedgerMove {
   IfTaken if_taken = IfTaken::kFreeName;  // "report (1).pdf"
   std::string name = {};                  // For History; without one it is the name that the file had.
   std::function<bool()> may_move = {};    // Asked right before it moves.
+  std::optional<FileFacts> seen = {};     // What that has just seen at `from`, if it has looked.
   std::optional<ContentFingerprint> content = {};  // If it has just been read.
   std::optional<std::string> rule_mark = {};       // See PendingFileOperation.
   bool is_free = false;     // `to`, as has just been seen. What comes there meanwhile is never replaced.

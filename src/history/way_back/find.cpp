@@ -452,10 +452,10 @@ std::optional<uint32_t> Finding::rights_of_own(Item folder) const {
   return was_removed ? lines_.own_rights(folder) : std::nullopt;
 }
 
-bool Finding::is_still_at(Item item, const fs::path& path) const {
+std::optional<FileFacts> Finding::seen_at(Item item, const fs::path& path) const {
   const auto found = facts_.find(item);
   const auto facts = file_facts(path);
-  return facts && found != facts_.end() && facts->is_same_file(found->second);
+  return facts && found != facts_.end() && facts->is_same_file(found->second) ? facts : std::nullopt;
 }
 
 std::optional<Item> Finding::at(const Place& place) {

@@ -75,7 +75,11 @@ class Finding {
   std::filesystem::path path(Item item) const;
   std::filesystem::path path(const Place& place) const;
   const FileFacts& facts(Item item) const { return facts_.at(item); }  // Of what is there.
-  bool is_still_at(Item item, const std::filesystem::path& path) const;
+  bool is_still_at(Item item, const std::filesystem::path& path) const {
+    return seen_at(item, path).has_value();
+  }
+  // What it looks like now. Nothing when something else lies there.
+  std::optional<FileFacts> seen_at(Item item, const std::filesystem::path& path) const;
 
  private:
   void look(const Answers& answers, const std::unordered_set<Item>& unclear);

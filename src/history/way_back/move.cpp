@@ -130,8 +130,9 @@ bool Moving::may_move(const Change& change, LedgerMove& move) {
                             : replaced_.end();
   const bool is_folder_there =
       is_same_folder ? is_last_there : is_folder_still_at(change.place.folder, move.to.parent_path());
-  const bool is_as_found = is_folder_there && finding_.is_still_at(item, move.from) &&
-                           (replaced == replaced_.end() || finding_.is_still_at(replaced->second, move.to));
+  move.seen = is_folder_there ? finding_.seen_at(item, move.from) : std::nullopt;
+  const bool is_as_found =
+      move.seen && (replaced == replaced_.end() || finding_.is_still_at(replaced->second, move.to));
   if (!is_as_found) must_decide_anew_ = true;
   if (!is_as_found && finding_.things().at(item).is_folder) is_lost_ = true;
   return is_as_found;
