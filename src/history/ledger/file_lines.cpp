@@ -286,13 +286,16 @@ FileLines::Item FileLines::item_that_leaves(const Step& step, const Place& from)
   return there ? *there : add_thing(from, step.is_folder);
 }
 
-// A folder that is younger than the run that had put the file there is a copy, as on a new disk, and so are
-// its files. Two may have changed places there: then what they hold tells which is which.
+bool FileLines::was_copied_since(int step, Item folder) const {
+  const std::string* identity = things_[folder].identity;
+  return identity && !was_born_before(*identity, soon_after(end_of_run(step, "")));
+}
+
+// In a copied folder two may have changed places: then what they hold tells which is which.
 FileLines::Item FileLines::whose_content_lies_at(const Step& step, const Place& from, Item file) {
-  const std::string* around = things_[from.folder].identity;
   const std::string& last = steps_[last_step(file)].hash;
-  if (step.by != By::kRun || !around || last.empty() || last == step.hash) return file;
-  if (was_born_before(*around, soon_after(end_of_run(last_step(file), "")))) return file;
+  const bool may_be_another = step.by == By::kRun && !last.empty() && last != step.hash;
+  if (!may_be_another || !was_copied_since(last_step(file), from.folder)) return file;
   note_left();
   const auto same = value_at(left_contents_, step.hash).value_or(std::vector<int>());
   const auto own = std::ranges::find_if(same, [&](int each) {

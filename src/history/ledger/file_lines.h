@@ -212,6 +212,8 @@ class FileLines {
   };
   const std::vector<Fate>& fates(Item folder) const { return things_[folder].fates; }  // Oldest first.
   bool was_called(Item folder, std::string_view name) const;  // By a run that had made it.
+  // The folder is younger than that run: a copy, as on a new disk, and so are its files.
+  bool was_copied_since(int step, Item folder) const;
   // A run has removed it since it was seen last. If it is there, it was made anew where it belongs.
   bool is_another_by_now(Item folder) const;
 

@@ -589,11 +589,12 @@ bool may_be_older_copy(UndoContext& context, FileLines::Item file, const fs::pat
   if (!lines.identity(file) || !copy || !copy->created) return false;
   const int last = lines.last_step(file);
   const fs::path place = lines.target(last);
-  // Of a copied home all files are new, and no time tells which one was there first.
-  const auto home_birth = folder_birth(lines.folder_of(lines.at(last).session));
-  if (home_birth && time_text(*home_birth) > lines.at(last).created_at) return false;
+  if (lines.was_copied_since(last, lines.target_place(last).folder)) return false;  // No time tells then.
+  const auto is_where_it_was = [&](const fs::path& other) {  // As a download that comes again.
+    return std::ranges::any_of(lines.steps_of(file), [&](int each) { return lines.home(each) == other; });
+  };
   const auto may_be_it = [&](const fs::path& other) {
-    if (other == equal || other.extension() != place.extension()) return false;
+    if (other == equal || other.extension() != place.extension() || is_where_it_was(other)) return false;
     const auto details = own_file_details(other);
     const auto identity = details ? identity_of(other, *details) : std::nullopt;
     return identity && details->created >= copy->created && was_written_since(other, lines.at(last)) &&

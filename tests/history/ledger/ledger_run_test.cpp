@@ -5,6 +5,7 @@
 #include "db/index/file_index.h"
 #include "db/ledger/session_history.h"
 #include "db/ledger/sort_sessions.h"
+#include "files/move/placed_paths.h"
 #include "tests/history/folder_test_base.h"
 
 namespace quorva {
@@ -54,6 +55,18 @@ TEST_F(LedgerRunTest, TheRowsStandInHistoryBeforeTheirFilesMove) {
   EXPECT_EQ(shown.file_count, 2);
   EXPECT_EQ(list_session_operations(db, "s").at(1).rename_to, "b (1).txt");
   EXPECT_EQ(list_session_operations(db, "s").at(1).file_size, 1);
+}
+
+// Else another rule would take it on.
+TEST_F(LedgerRunTest, AFileThatWasEditedRightBeforeItsMoveIsKnownAsPlacedByTheProgram) {
+  put("a", "a");
+  put("b", "b");
+  LedgerRun run(*db, entry());
+  run.move_all({move("a", "x/a"), move("b", "x/b")}, {}, [&](size_t i, const auto&) {
+    if (i == 0) put("b", "edited");
+  });
+  EXPECT_EQ(read("x/b"), "edited");
+  EXPECT_TRUE(was_placed_by_app(folder / "x/b"));
 }
 
 TEST_F(LedgerRunTest, ASortThatGoesOnWithAMergeIsShownWithItsOwnWords) {

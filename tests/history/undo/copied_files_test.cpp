@@ -33,6 +33,11 @@ class CopiedFilesTest : public UndoTestBase {
     ASSERT_EQ(std::system(copy.c_str()), 0);
     fs::remove_all(folder / from);
   }
+  void let_runs_grow_old() {
+    Connection(db).batch(
+        "UPDATE file_operations SET created_at = '2026' || substr(created_at, 5);"
+        "UPDATE sort_sessions SET created_at = '2026' || substr(created_at, 5)");
+  }
   void exchange_by_hand(const std::string& one, const std::string& other) {
     move_by_hand(one, "t");
     move_by_hand(other, one);
@@ -166,6 +171,7 @@ TEST_F(CopiedFilesTest, ARenamedFileGoesHomeThoughThereAreNewOnes) {
     begin_anew();
     for (const char* file : {"home/notes.txt", "home/b.txt"}) put(file, "old");
     const std::string session = sort({{"home/notes.txt", "x/notes.txt"}, {"home/b.txt", "x/b.txt"}});
+    let_runs_grow_old();
     copy_by_hand("../folder", "../new");
     fs::rename(sandbox_ / "new", folder);
     move_by_hand("x/notes.txt", now);
@@ -177,6 +183,18 @@ TEST_F(CopiedFilesTest, ARenamedFileGoesHomeThoughThereAreNewOnes) {
                                      is_in_its_folder ? "home/my notes.txt: old" : "home/b.txt: old",
                                      "home/notes.txt: new", "x/letter.txt: new"));
   }
+}
+
+// In a home that was never copied.
+TEST_F(CopiedFilesTest, TheCopyThatIsLeftOfASortedFileGoesHomeBesideANewDownload) {
+  put("home/notes.txt", "old");
+  const std::string session = sort({{"home/notes.txt", "x/notes.txt"}});
+  let_clock_come_after();
+  fs::copy(folder / "x/notes.txt", folder / "x/notes copy.txt");
+  fs::remove(folder / "x/notes.txt");
+  put("home/notes.txt", "new");
+  undo(session);
+  EXPECT_THAT(files(), ElementsAre("home/notes copy.txt: old", "home/notes.txt: new"));
 }
 
 // Or a later run meets them first.
@@ -203,9 +221,7 @@ TEST_F(CopiedFilesTest, FilesThatHaveEachOthersNamesGoHomeAfterTheyWereSortedOnc
       begin_anew();
       for (const char* file : {"A/a", "B/a~"}) put(file, fs::path(file).filename().native());
       std::vector<std::string> runs = {sort({{"A/a", places[0]}}), sort({{"B/a~", places[1]}})};
-      Connection(db).batch(
-          "UPDATE file_operations SET created_at = '2026' || substr(created_at, 5);"
-          "UPDATE sort_sessions SET created_at = '2026' || substr(created_at, 5)");
+      let_runs_grow_old();
       copy_by_hand("../folder", "../new");
       fs::rename(sandbox_ / "new", folder);
       person();
