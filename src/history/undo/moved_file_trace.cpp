@@ -589,7 +589,8 @@ bool may_be_older_copy(UndoContext& context, FileLines::Item file, const fs::pat
   if (!lines.identity(file) || !copy || !copy->created) return false;
   const int last = lines.last_step(file);
   const fs::path place = lines.target(last);
-  if (lines.was_copied_since(last, lines.target_place(last).folder)) return false;  // No time tells then.
+  const FileLines::Item folder = lines.target_place(last).folder;
+  if (!lines.identity(folder) || lines.was_copied_since(last, folder)) return false;  // No time tells then.
   const auto is_where_it_was = [&](const fs::path& other) {  // As a download that comes again.
     return std::ranges::any_of(lines.steps_of(file), [&](int each) { return lines.home(each) == other; });
   };

@@ -166,22 +166,37 @@ TEST_F(CopiedFilesTest, FilesThatHaveEachOthersNamesGoHomeByWhatTheyHold) {
 
 // A new download, or any new file in its folder, had hidden it.
 TEST_F(CopiedFilesTest, ARenamedFileGoesHomeThoughThereAreNewOnes) {
-  for (const std::string now : {"x/my notes.txt", "Desk/notes.txt"}) {
-    SCOPED_TRACE(now);
+  const std::vector<std::string> kAtHome = {"home/b.txt: old", "home/notes.txt: old"};
+  const struct {
+    const char *from, *to;  // The person has renamed it.
+    std::vector<const char*> others;
+    std::vector<std::string> then;  // Without these.
+  } cases[] = {
+      {"x/notes.txt",
+       "x/my notes.txt",
+       {"home/notes.txt", "x/letter.txt"},
+       {"home/b.txt: old", "home/my notes.txt: old"}},
+      {"x/notes.txt",
+       "Desk/notes.txt",
+       {"home/notes.txt", "x/letter.txt"},
+       {"Desk/notes.txt: old", "home/b.txt: old"}},
+      {"x", "y", {"Desk/notes.txt", "y/letter.txt"}, kAtHome},
+  };
+  for (const auto& [from, to, others, then] : cases) {
+    SCOPED_TRACE(to);
     begin_anew();
     for (const char* file : {"home/notes.txt", "home/b.txt"}) put(file, "old");
     const std::string session = sort({{"home/notes.txt", "x/notes.txt"}, {"home/b.txt", "x/b.txt"}});
     let_runs_grow_old();
     copy_by_hand("../folder", "../new");
     fs::rename(sandbox_ / "new", folder);
-    move_by_hand("x/notes.txt", now);
-    for (const char* file : {"home/notes.txt", "x/letter.txt"}) put(file, "new");
+    move_by_hand(from, to);
+    for (const char* file : others) put(file, "new");
     const std::string told = testing::PrintToString(texts(undo(session).errors));
-    EXPECT_THAT(told, HasSubstr(fs::path(now).filename()));
-    const bool is_in_its_folder = now.starts_with("x/");
-    EXPECT_THAT(files(), ElementsAre(is_in_its_folder ? "home/b.txt: old" : "Desk/notes.txt: old",
-                                     is_in_its_folder ? "home/my notes.txt: old" : "home/b.txt: old",
-                                     "home/notes.txt: new", "x/letter.txt: new"));
+    if (then != kAtHome) EXPECT_THAT(told, HasSubstr(fs::path(to).filename()));
+    std::vector<std::string> old = files();
+    std::erase_if(old, [](const std::string& each) { return each.ends_with(": new"); });
+    EXPECT_EQ(old, then);
   }
 }
 
