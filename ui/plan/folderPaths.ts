@@ -33,14 +33,10 @@ export function placedFolder(sortedFolder: string, target: string): string {
     .replace(/^(\\\\\?\\)?[a-z]:(?=[/\\]|$)/i, "") // A drive of another system.
     .split(/[/\\]/)
     .filter((name) => name !== "" && name !== "." && name !== "..");
-  const above = sortedFolder.split("/").filter(Boolean);
-  let repeated = Math.min(above.length, names.length);
-  while (repeated > 0 && !isSame(above.slice(-repeated), names.slice(0, repeated))) --repeated;
+  const above = `/${sortedFolder}`.toLowerCase().replace(/\/+(?=\/|$)/g, "");
+  let repeated = names.length;
+  while (repeated > 0 && !above.endsWith(`/${names.slice(0, repeated).join("/").toLowerCase()}`)) --repeated;
   return names.slice(repeated).join("/");
-}
-
-function isSame(names: string[], others: string[]): boolean {
-  return names.every((name, place) => name.toLowerCase() === others[place]!.toLowerCase());
 }
 
 const kLongestName = 255; // Bytes, on nearly every disk.
