@@ -82,6 +82,7 @@ export class PlanFolder {
 
   // How many of the files with these keys lie beneath each folder; folders without one are missing.
   count(keys: ReadonlySet<string>, counts = new Map<PlanFolder, number>()): Map<PlanFolder, number> {
+    if (keys.size === 0) return counts;
     let found = 0;
     for (const { key } of this.#files) if (keys.has(key)) ++found;
     for (const folder of this.#folders.values()) found += folder.count(keys, counts).get(folder) ?? 0;

@@ -220,7 +220,7 @@ export class Review {
       const names = folderNames(target);
       names.forEach((_, last) => folders.add(names.slice(0, last + 1).join("/")));
     }
-    return [...folders].sort(nameOrder());
+    return [...folders];
   });
 
   // Where a file can be sent: also what is there already.
@@ -251,13 +251,14 @@ export class Review {
 
   // A folder into which the plan puts files is wanted, so it isn't merged away.
   readonly merges: FolderConsolidationPlan | undefined = $derived.by(() => {
+    if (!this.#foundMerges) return undefined;
     const { folder: root } = this.plan;
     const filled = this.chosenRows.map(({ targetFolder }) => joinPath(root, targetFolder));
     const isWanted = (folder: string) => filled.some((path) => path === folder || isInside(path, folder));
-    const clusters = this.#foundMerges?.clusters.filter(
+    const clusters = this.#foundMerges.clusters.filter(
       ({ folders, canonicalIndex }) => !folders.toSpliced(canonicalIndex, 1).some(isWanted),
     );
-    return clusters && { clusters };
+    return { clusters };
   });
 
   // The person's own folders that the chosen rows leave without a file. Those that are merged go with that.
