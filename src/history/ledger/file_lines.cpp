@@ -291,16 +291,19 @@ bool FileLines::was_copied_since(int step, Item folder) const {
   return identity && !was_born_before(*identity, soon_after(end_of_run(step, "")));
 }
 
-// In a copied folder two may have changed places: then what they hold tells which is which.
+// In copied folders two may have changed places: then what they hold tells which is which.
 FileLines::Item FileLines::whose_content_lies_at(const Step& step, const Place& from, Item file) {
   const std::string& last = steps_[last_step(file)].hash;
-  const bool may_be_another = step.by == By::kRun && !last.empty() && last != step.hash;
-  if (!may_be_another || !was_copied_since(last_step(file), from.folder)) return file;
+  const auto is_in_copy = [&](Item each) {  // Of a sorted folder.
+    const int sorted = last_step(each);
+    return steps_[sorted].by == By::kRun && was_copied_since(sorted, things_[each].place.folder);
+  };
+  if (step.by != By::kRun || last.empty() || last == step.hash || !is_in_copy(file)) return file;
   note_left();
   const auto same = value_at(left_contents_, step.hash).value_or(std::vector<int>());
   const auto own = std::ranges::find_if(same, [&](int each) {
     const Item other = steps_[each].item;
-    return !things_[other].is_lost && steps_[last_step(other)].hash == step.hash &&
+    return !things_[other].is_lost && steps_[last_step(other)].hash == step.hash && is_in_copy(other) &&
            !is_kept_copy(name_in(step.from), things_[other].place.name);  // By an editor.
   });
   if (own == same.end()) return file;

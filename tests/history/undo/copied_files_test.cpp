@@ -169,20 +169,28 @@ TEST_F(CopiedFilesTest, ARenamedFileGoesHomeThoughThereAreNewOnes) {
   const std::vector<std::string> kAtHome = {"home/b.txt: old", "home/notes.txt: old"};
   const struct {
     const char *from, *to;  // The person has renamed it.
+    const char* name_now;   // That is told.
     std::vector<const char*> others;
     std::vector<std::string> then;  // Without these.
   } cases[] = {
       {"x/notes.txt",
        "x/my notes.txt",
+       "my notes.txt",
        {"home/notes.txt", "x/letter.txt"},
        {"home/b.txt: old", "home/my notes.txt: old"}},
       {"x/notes.txt",
        "Desk/notes.txt",
+       "notes.txt",
        {"home/notes.txt", "x/letter.txt"},
        {"Desk/notes.txt: old", "home/b.txt: old"}},
-      {"x", "y", {"Desk/notes.txt", "y/letter.txt"}, kAtHome},
+      {"x", "y", "", {"Desk/notes.txt", "y/letter.txt"}, kAtHome},
+      {"x",
+       "z",
+       "my notes.txt",
+       {"home/notes.txt", "z/letter.txt"},
+       {"home/b.txt: old", "home/my notes.txt: old"}},
   };
-  for (const auto& [from, to, others, then] : cases) {
+  for (const auto& [from, to, name_now, others, then] : cases) {
     SCOPED_TRACE(to);
     begin_anew();
     for (const char* file : {"home/notes.txt", "home/b.txt"}) put(file, "old");
@@ -191,9 +199,10 @@ TEST_F(CopiedFilesTest, ARenamedFileGoesHomeThoughThereAreNewOnes) {
     copy_by_hand("../folder", "../new");
     fs::rename(sandbox_ / "new", folder);
     move_by_hand(from, to);
+    if (to == std::string("z")) move_by_hand("z/notes.txt", "z/my notes.txt");
     for (const char* file : others) put(file, "new");
     const std::string told = testing::PrintToString(texts(undo(session).errors));
-    if (then != kAtHome) EXPECT_THAT(told, HasSubstr(fs::path(to).filename()));
+    EXPECT_THAT(told, HasSubstr(name_now));
     std::vector<std::string> old = files();
     std::erase_if(old, [](const std::string& each) { return each.ends_with(": new"); });
     EXPECT_EQ(old, then);
@@ -210,6 +219,26 @@ TEST_F(CopiedFilesTest, TheCopyThatIsLeftOfASortedFileGoesHomeBesideANewDownload
   put("home/notes.txt", "new");
   undo(session);
   EXPECT_THAT(files(), ElementsAre("home/notes copy.txt: old", "home/notes.txt: new"));
+}
+
+// It was taken for the one that had gone home, and went there.
+TEST_F(CopiedFilesTest, AFileThatEqualsADeletedOneGoesBackToItsOwnFolderAlsoIfThatWasMadeAnew) {
+  for (const char* file : {"A/a", "B/a"}) put(file, file);
+  for (const char* each : {"A/a", "B/a"}) {
+    const std::string session = sort({{each, "x/a"}});
+    if (*each == 'A') move_by_hand("x/a", "x/mine");
+    undo(session);
+  }
+  fs::remove(folder / "A/mine");
+  for (const char* then : {"edited", ""}) {
+    let_runs_grow_old();
+    fs::remove_all(folder / "B");
+    put("B/a", "A/a");
+    const std::string session = sort({{"B/a", "x/a"}});
+    if (*then) fs::rename(sandbox_.write("saved", then), folder / "x/a");
+    undo(session);
+    EXPECT_THAT(files(), ElementsAre(std::string("B/a: ") + (*then ? then : "A/a")));
+  }
 }
 
 // Or a later run meets them first.
