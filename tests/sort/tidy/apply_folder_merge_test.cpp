@@ -49,7 +49,7 @@ class ApplyFolderMerge : public UndoTestBase {
 TEST_F(ApplyFolderMerge, FoldersBecomeOneAndComeApartAgain) {
   for (const char* file : {"Bills/a", "Bills (2)/a", "Bills (2)/in/b", "Bills (2)/.c", "Bill/d"})
     put(file, file);
-  fs::permissions(folder / "Bill", fs::perms(0700));
+  for (const char* each : {"Bill", "Bills (2)/in"}) fs::permissions(folder / each, fs::perms(0700));
   const std::vector<std::string> before = tree();
   const ConsolidationResult result = merge({cluster({"Bills", "Bills (2)", "Bill"})});
   EXPECT_THAT(tree(), ElementsAre("Bills/.c: Bills (2)/.c", "Bills/a (1): Bills (2)/a", "Bills/a: Bills/a",
@@ -57,10 +57,12 @@ TEST_F(ApplyFolderMerge, FoldersBecomeOneAndComeApartAgain) {
   EXPECT_EQ(result.status_message, "Consolidated 1 folder cluster: 4 files moved, 3 empty folders removed.");
   EXPECT_EQ(list_session_operations(db, *result.session_id).at(0).operation_type, "consolidate");
   EXPECT_EQ(list_backups().backups.size(), 1);
+  EXPECT_EQ(fs::status(folder / "Bills/in").permissions(), fs::perms(0700));
 
   EXPECT_EQ(undo(*result.session_id).files_restored, 4);
   EXPECT_EQ(tree(), before);
-  EXPECT_EQ(fs::status(folder / "Bill").permissions(), fs::perms(0700));
+  for (const char* each : {"Bill", "Bills (2)/in"})
+    EXPECT_EQ(fs::status(folder / each).permissions(), fs::perms(0700));
 }
 
 TEST_F(ApplyFolderMerge, FoldersInMergedFoldersGoToTheirLastPlace) {
