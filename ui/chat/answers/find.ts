@@ -63,10 +63,13 @@ export const findQuietly = (turn: TurnContext, term: string): Promise<Findings> 
 export async function offerWayBack(turn: TurnContext, term: string): Promise<string | undefined> {
   const [longest = term] = term.split(" ").toSorted((a, b) => b.length - a.length);
   for (const name of new Set([term, longest])) {
-    const findings = await untilStopped(turn, search(name));
-    const candidates = findings.candidates.filter(({ backTo }) => backTo);
+    const findings = await untilStopped(
+      turn,
+      search(name, "", ({ backTo }) => !!backTo),
+    );
+    const { candidates } = findings;
     if (!candidates[0]) continue;
-    say(turn, ...leadOf({ ...findings, candidates }, name, turn.home));
+    say(turn, ...leadOf(findings, name, turn.home));
     showFiles(turn, candidates);
     return candidates[0].path;
   }
@@ -74,7 +77,11 @@ export async function offerWayBack(turn: TurnContext, term: string): Promise<str
 }
 
 // What Quorva has neither read nor moved is found by its name, when a home folder is given.
-async function search(term: string, home = ""): Promise<Findings> {
+async function search(
+  term: string,
+  home = "",
+  isMeant?: (candidate: Candidate) => boolean,
+): Promise<Findings> {
   const [hits, moves, named] = await Promise.all([
     searchIndex(term).catch(() => undefined),
     searchMoves(term).catch(() => undefined),
@@ -95,11 +102,13 @@ async function search(term: string, home = ""): Promise<Findings> {
   const found = [...paths].sort(
     (a, b) => +isSetAside(a) - +isSetAside(b) || +calledSo.has(b) - +calledSo.has(a),
   );
+  const candidates = await Promise.all(
+    found.slice(0, isMeant ? undefined : kMostShown).map((path) => withWayBack(path, moved.get(path))),
+  );
+  const meant = isMeant ? candidates.filter(isMeant) : candidates;
   return {
-    candidates: await Promise.all(
-      found.slice(0, kMostShown).map((path) => withWayBack(path, moved.get(path))),
-    ),
-    hasMore: found.length > kMostShown,
+    candidates: meant.slice(0, kMostShown),
+    hasMore: (isMeant ? meant : found).length > kMostShown,
     areOnlyClose: close.length > 0,
     vanished: moves?.find(({ currentPathExists }) => !currentPathExists),
     hasIndexFailed: !hits,

@@ -1218,6 +1218,23 @@ test("a found file goes back to where it lay before the last change that still s
   expect(last("files").files[0]!.moveBack).toEqual({ to: `${folder}/second/a.txt` });
 });
 
+test("a wish to have a file back shows the one that can go back, however many are called so", async () => {
+  const moves = Array.from({ length: 7 }, (_, i) => ({
+    ...{ sessionId: `s${i}`, operationType: "move", undone: i < 6, createdAt: "2024-03-05 12:00:00" },
+    ...{ folderPath: folder, sourcePath: `${folder}/${i}/a.txt` },
+    ...{ currentPath: `${folder}/${i < 6 ? i : "Notes"}/a.txt`, currentPathExists: true },
+  }));
+  const { chat, last, said } = start({
+    find_file_moves: () => ({ matches: moves }),
+    get_file_history_by_path: ({ filePath }: { filePath: string }) => ({
+      history: moves.filter(({ currentPath }) => currentPath === filePath),
+    }),
+  });
+  await chat.send("put a.txt back where it was");
+  expect(last("files").files.map(({ moveBack }) => moveBack?.to)).toEqual([`${folder}/6/a.txt`]);
+  expect(said()).not.toContain("other");
+});
+
 test.each([
   ["the last of two sorts", false, "Found it. Quorva moved it into Documents"],
   ["both sorts", true, "Found it. It’s back where it was before Quorva moved it."],
