@@ -367,12 +367,11 @@ void FileLines::meet_folder(Session& session, std::string_view path) {
   session.met_folders.erase(met);
 }
 
-// Where a run has removed one, the person may have made another since. That is a thing of its own. Else a run
-// has made it anew, and died before it could note that, or it may be a copy, as on a new disk: place tells.
+// Where a run has removed one, the person may have made another since. That is a thing of its own. Else it
+// may be a copy, as on a new disk, and place tells.
 FileLines::Item FileLines::unless_replaced(Item folder, std::string_view identity) {
   const std::string* last = last_identity(folder);
-  const bool is_removed = things_[folder].removed && is_another_by_now(folder);
-  if (!last || *last == identity || (!gone_.contains(*last) && !is_removed)) return folder;
+  if (!last || *last == identity || (!gone_.contains(*last) && !is_another_by_now(folder))) return folder;
   const Place place = things_[folder].place;
   leave(folder);
   return add_thing(place, true);

@@ -171,7 +171,13 @@ std::vector<std::string> remove_empty_folders(Database& db, const std::string& s
     const std::error_code error = remove_empty_folder(folder);
     const bool is_in_use = error == std::errc::directory_not_empty || error == std::errc::file_exists ||
                            error == std::errc::not_a_directory;
-    if (is_in_use) continue;
+    if (is_in_use) {  // The run was to note with its next rows which one it had made.
+      const auto last = std::ranges::find_if(
+          rows.rbegin(), rows.rend(), [&](const auto& row) { return is_within(row.target_path, folder); });
+      if (identity && last != rows.rend())
+        notes.emplace(folder, std::string(kMadeAgain) + *identity + std::string(kSince) + last->created_at);
+      continue;
+    }
     if (error != std::errc::no_such_file_or_directory) throw_if(error);
     gone.push_back(folder);
     if (identity) notes.emplace(std::string(kGone) + *identity, std::string(kGone) + *identity);

@@ -2199,6 +2199,19 @@ It dies at step 11 of:
     A/a -> B/E/a
 run 3 moves a folder
   A -> B/E/A)",
+    // The same where it had lain in a folder that an undo has removed since, and the run goes on.
+    R"({ "B/C/a: B/C/a", "B/E/", "C/A/a: C/A/a", "d: d" }
+run 1
+  d -> B/E/d
+run 4 merges B into E
+  B/C/a -> E/C/a
+  B/E/d -> E/E/d
+run 5 moves a folder
+  E/C -> B/E
+undo run 5
+It dies at step 10 of:
+  continue run 1
+    C/A/a -> B/E/a)",
 };
 
 TEST_F(RandomUndoTest, WhatOnceWentWrong) {
