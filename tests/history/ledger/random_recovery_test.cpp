@@ -74,6 +74,8 @@ class RandomRecoveryTest : public UndoTestBase {
       }
       if (now.empty() && name.empty()) continue;
       if (!name.empty()) ASSERT_EQ(now.filename(), name) << "of the person's own";
+      const auto is_file = [](const auto& entry) { return entry.is_regular_file(); };
+      if (name.empty() && std::ranges::any_of(fs::recursive_directory_iterator(now), is_file)) continue;
       fs::remove_all(now);
       if (now.parent_path() != folder && fs::is_empty(now.parent_path())) fs::remove(now.parent_path());
     }
