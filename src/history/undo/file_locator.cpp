@@ -103,18 +103,6 @@ const std::vector<fs::path>& FileLocator::files_named(const std::string& name) c
   return found == files_.end() ? none : found->second;
 }
 
-std::vector<fs::path> FileLocator::files_of(int64_t size) {
-  if (std::exchange(count_by_size_, count_) != count_) {
-    by_size_.clear();
-    for (const fs::path& path : files_ | std::views::values | std::views::join) {
-      if (const auto facts = file_facts(path)) by_size_.emplace(facts->size, path);
-    }
-  }
-  const auto [first, last] = by_size_.equal_range(size);
-  const auto files = std::ranges::subrange(first, last) | std::views::values;
-  return {files.begin(), files.end()};
-}
-
 std::vector<fs::path> FileLocator::files_like(const std::string& name, int64_t size,
                                               const std::function<bool(const fs::path&)>& is_known) {
   const std::vector<fs::path>& all = files_named(name);

@@ -42,8 +42,6 @@ class FileLocator {
       const std::string& name, int64_t size,
       const std::function<bool(const std::filesystem::path&)>& is_known);
 
-  std::vector<std::filesystem::path> files_of(int64_t size);  // Whatever they are called.
-
  private:
   std::vector<std::filesystem::path> folders_;
   std::unordered_map<std::string, std::vector<std::filesystem::path>> files_;
@@ -63,8 +61,6 @@ class FileLocator {
   }
   Identified files_by_identity_, folders_by_identity_;
   size_t count_ = 0;
-  size_t count_by_size_ = 0;
-  std::multimap<int64_t, std::filesystem::path> by_size_;
 };
 
 }  // namespace quorva

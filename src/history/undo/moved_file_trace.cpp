@@ -144,13 +144,6 @@ std::tuple<bool, ptrdiff_t, ptrdiff_t> likeness(const std::string& path, const s
           std::ranges::count(ends.base(), path.end(), '/'), begins - path.begin()};
 }
 
-// With the folder in which it should be, as on a new disk. Then only what it holds tells which one it is.
-bool may_be_copied(const FileLines& lines, FileLines::Item file) {
-  const int last = lines.last_step(file);
-  const FileLines::Item folder = lines.target_place(last).folder;
-  return !lines.identity(folder) || lines.was_copied_since(last, folder);
-}
-
 std::optional<fs::path> search_by_content(UndoContext& context, int number,
                                           const std::vector<fs::path>& within,
                                           const std::vector<fs::path>& near) {
@@ -163,20 +156,16 @@ std::optional<fs::path> search_by_content(UndoContext& context, int number,
   };
   using Found = std::pair<decltype(likeness("", "")), fs::path>;
   std::vector<Found> found;
-  const auto look_at = [&](const std::vector<fs::path>& files) {
-    for (const fs::path& path : files) {
+  for (const std::string_view name :
+       std::set{FileLines::name_in(last.to), FileLines::name_in(step.to), std::string_view(step.name)}) {
+    for (const fs::path& path :
+         context.locator.files_like(std::string(name), last.size.value_or(-1), is_other)) {
       const bool may_lie_there = lies_in(path, within) && (!is_set_aside || lies_among_duplicates(path));
       if (!may_lie_there || context.given.contains(path)) continue;
       const Content content = has_content ? content_of(context, path) : std::nullopt;
       if (!content || content->hash == last.hash) found.emplace_back(likeness(path, last.to), path);
     }
-  };
-  const int64_t size = last.size.value_or(-1);
-  for (const std::string_view name :
-       std::set{FileLines::name_in(last.to), FileLines::name_in(step.to), std::string_view(step.name)})
-    look_at(context.locator.files_like(std::string(name), size, is_other));
-  if (found.empty() && has_content && may_be_copied(lines, step.item))
-    look_at(context.locator.files_of(size));
+  }
   std::ranges::stable_sort(found, std::greater(), &Found::first);
   const auto is_it = [&](const Found& each) { return may_be_it(context, last, each.second, near); };
   const auto first = std::ranges::find_if(found, is_it);
@@ -592,13 +581,22 @@ bool was_written_since(const fs::path& file, const FileLines::Step& step) {
   return facts && time_text(facts->modified + kBirthTick) >= step.created_at;
 }
 
+// With the folder from which it came, and that in which it should be, as on a new disk. Then no time tells
+// which of two files was there first.
+bool was_copied_since(const FileLines& lines, int step) {
+  const FileLines::Item folder = lines.target_place(step).folder;
+  const auto sorted = folder_birth(lines.folder_of(lines.at(step).session));
+  return sorted && time_text(*sorted) > lines.at(step).created_at &&
+         (!lines.identity(folder) || lines.was_copied_since(step, folder));
+}
+
 // A person may have kept `equal` as a copy and gone on with the file itself, which an editor has saved anew
 // since.
 bool may_be_older_copy(UndoContext& context, FileLines::Item file, const fs::path& equal) {
   const FileLines& lines = *context.lines;
   const auto copy = own_file_details(equal);
-  if (!lines.identity(file) || !copy || !copy->created || may_be_copied(lines, file)) return false;
   const int last = lines.last_step(file);
+  if (!lines.identity(file) || !copy || !copy->created || was_copied_since(lines, last)) return false;
   const fs::path place = lines.target(last);
   const auto is_where_it_was = [&](const fs::path& other) {  // As a download that comes again.
     return std::ranges::any_of(lines.steps_of(file), [&](int each) { return lines.home(each) == other; });

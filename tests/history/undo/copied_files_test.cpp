@@ -184,11 +184,6 @@ TEST_F(CopiedFilesTest, ARenamedFileGoesHomeThoughThereAreNewOnes) {
        {"home/notes.txt", "x/letter.txt"},
        {"Desk/notes.txt: old", "home/b.txt: old"}},
       {"x", "y", "", {"Desk/notes.txt", "y/letter.txt"}, kAtHome},
-      {"x",
-       "z",
-       "my notes.txt",
-       {"home/notes.txt", "z/letter.txt"},
-       {"home/b.txt: old", "home/my notes.txt: old"}},
   };
   for (const auto& [from, to, name_now, others, then] : cases) {
     SCOPED_TRACE(to);
@@ -199,7 +194,6 @@ TEST_F(CopiedFilesTest, ARenamedFileGoesHomeThoughThereAreNewOnes) {
     copy_by_hand("../folder", "../new");
     fs::rename(sandbox_ / "new", folder);
     move_by_hand(from, to);
-    if (to == std::string("z")) move_by_hand("z/notes.txt", "z/my notes.txt");
     for (const char* file : others) put(file, "new");
     const std::string told = testing::PrintToString(texts(undo(session).errors));
     EXPECT_THAT(told, HasSubstr(name_now));
@@ -219,6 +213,20 @@ TEST_F(CopiedFilesTest, TheCopyThatIsLeftOfASortedFileGoesHomeBesideANewDownload
   put("home/notes.txt", "new");
   undo(session);
   EXPECT_THAT(files(), ElementsAre("home/notes copy.txt: old", "home/notes.txt: new"));
+}
+
+// That alone makes no copied home.
+TEST_F(CopiedFilesTest, AnOlderCopyStaysThoughTheSortedFolderWasMadeAnew) {
+  put("home/notes.txt", "old");
+  const std::string session = sort_in(folder / "home", *db, {{"notes.txt", folder / "x/notes.txt"}});
+  let_clock_come_after();
+  fs::copy(folder / "x/notes.txt", folder / "x/old notes.txt");
+  fs::rename(sandbox_.write("saved", "new"), folder / "x/notes.txt");
+  move_by_hand("x/notes.txt", "x/my notes.txt");
+  fs::remove(folder / "home");
+  fs::create_directory(folder / "home");
+  undo(session);
+  EXPECT_THAT(files(), ElementsAre("x/my notes.txt: new", "x/old notes.txt: old"));
 }
 
 // It was taken for the one that had gone home, and went there.
