@@ -244,7 +244,7 @@ LedgerRun::Group LedgerRun::plan_group(const std::vector<LedgerMove>& moves, siz
 
 // Of many files side by side, because each has to be opened. Random ids take their time, too.
 void LedgerRun::take_fingerprints(Group& group, const Run& run) {
-  constexpr size_t kThreads = 6;
+  constexpr size_t kThreads = 8;
   const auto take_fingerprint = [&](size_t i) {
     Row& row = group.rows[i];
     if (row.result) return;
