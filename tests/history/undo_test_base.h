@@ -117,6 +117,14 @@ class UndoTestBase : public FolderTestBase {
     std::filesystem::create_directories((folder / to).parent_path());
     std::filesystem::rename(folder / from, folder / to);
   }
+  // Whoever copies a home has sorted it long before.
+  void let_runs_grow_old() {
+    Connection(db).batch(R"(
+        UPDATE file_operations SET created_at = '19' || substr(created_at, 3);
+        UPDATE sort_sessions SET created_at = '19' || substr(created_at, 3),
+                                 undone_at = '19' || substr(undone_at, 3),
+                                 renamed_folders = replace(renamed_folders, ' since 20', ' since 19'))");
+  }
   void begin_anew() {
     std::filesystem::remove_all(folder);
     Connection(db).batch("DELETE FROM file_operations; DELETE FROM sort_sessions");

@@ -318,7 +318,8 @@ void Finding::find_guests(const std::unordered_set<Item>& unclear) {
       return !lost.second.may_be_gone && !help_.gone_folders.contains(lost.first) &&
              is_within(lines_.path(own->folder), lost.second.place);
     });
-    if (may_be_elsewhere) continue;                        // Nobody could look for it there.
+    if (may_be_elsewhere) continue;  // Nobody could look for it there.
+    if (is_copy_of(item, *place)) recognise(path(*place), item);
     if (at(*place) != item) place = place_at(path(*own));  // An undo moves nothing that is there already.
     if (!place || at(*place) != item) continue;
     // Where only its place tells, another file may have that by now.
@@ -333,6 +334,13 @@ void Finding::find_guests(const std::unordered_set<Item>& unclear) {
     const bool is_taken = !taken.insert(home).second;
     if (!is_beside || !is_taken) belongs_to(item, home);
   }
+}
+
+// Of a file, as on a new disk: no other tells that the ledger knows it.
+bool Finding::is_copy_of(Item file, const Place& place) {
+  const auto there = lines_.is_folder(file) ? std::nullopt : at(place);
+  return there >= lines_.count_items() && lines_.was_copied_since(lines_.last_step(file), place.folder) &&
+         help_.is_recorded(file, path(place));
 }
 
 // In the sorted folder, or wherever this undo moves anything.

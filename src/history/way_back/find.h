@@ -91,6 +91,7 @@ class Finding {
   std::unordered_set<Place, HashPlace> homes_of_others() const;  // Which other undos may bring back.
   void find_obstacles();
   void find_guests(const std::unordered_set<Item>& unclear);
+  bool is_copy_of(Item file, const Place& place);
   void find_folders(const std::unordered_set<Item>& unclear);
   void find_companions();
   void find_other_shots();

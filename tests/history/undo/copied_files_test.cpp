@@ -33,11 +33,6 @@ class CopiedFilesTest : public UndoTestBase {
     ASSERT_EQ(std::system(copy.c_str()), 0);
     fs::remove_all(folder / from);
   }
-  void let_runs_grow_old() {
-    Connection(db).batch(
-        "UPDATE file_operations SET created_at = '2026' || substr(created_at, 5);"
-        "UPDATE sort_sessions SET created_at = '2026' || substr(created_at, 5)");
-  }
   void exchange_by_hand(const std::string& one, const std::string& other) {
     move_by_hand(one, "t");
     move_by_hand(other, one);

@@ -270,6 +270,7 @@ class RandomHistoryBase : public UndoTestBase {
     told("writes " + path + " anew");
     has_written_anew_ = true;
     let_clock_come_after();
+    if (path == ".") let_runs_grow_old();
     const fs::path place = path == "." ? folder : folder / path, first = sandbox_ / "first";
     fs::rename(place, first);
     ASSERT_EQ(std::system(("cp -a '" + first.native() + "' '" + place.native() + "'").c_str()), 0);

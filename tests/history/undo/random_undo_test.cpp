@@ -2173,6 +2173,17 @@ run 2 moves a folder
 writes . anew
 undo run 1
 undo run 2)",
+    // It was copied after the undo that had found it at home.
+    R"({ "A/a: A/a", "A/c: A/c", "B/a: B/a", "B/d: B/d" }
+run 1 merges A into B
+  A/a -> B/a (1)
+  A/c -> B/c
+run 2 moves a folder
+  B -> A
+undo run 1
+writes . anew
+undo run 2
+undo run 1)",
     // A run has made a folder again that had gone with an undone one, and all was copied since.
     R"({ "A/a: A/a", "B/b: B/b", "b: b" }
 run 1
