@@ -581,12 +581,13 @@ bool was_written_since(const fs::path& file, const FileLines::Step& step) {
   return facts && time_text(facts->modified + kBirthTick) >= step.created_at;
 }
 
-// With the folder from which it came, and that in which it should be, as on a new disk. Then no time tells
-// which of two files was there first.
-bool is_in_copied_home(const FileLines& lines, int step) {
+// With the folder in which the file should be, as on a new disk. Then no time tells which of two files was
+// there first.
+bool is_in_copied_home(const UndoContext& context, int step) {
+  const FileLines& lines = *context.lines;
   const FileLines::Item folder = lines.target_place(step).folder;
-  const auto sorted = folder_birth(lines.folder_of(lines.at(step).session));
-  return sorted && time_text(*sorted) > lines.at(step).created_at &&
+  const auto home = context.standing_roots.empty() ? std::nullopt : folder_birth(context.standing_roots[0]);
+  return home && time_text(*home) > lines.at(step).created_at &&
          (!lines.identity(folder) || lines.was_copied_since(step, folder));
 }
 
@@ -596,7 +597,7 @@ bool may_be_older_copy(UndoContext& context, FileLines::Item file, const fs::pat
   const FileLines& lines = *context.lines;
   const auto copy = own_file_details(equal);
   const int last = lines.last_step(file);
-  if (!lines.identity(file) || !copy || !copy->created || is_in_copied_home(lines, last)) return false;
+  if (!lines.identity(file) || !copy || !copy->created || is_in_copied_home(context, last)) return false;
   const fs::path place = lines.target(last);
   const auto is_where_it_was = [&](const fs::path& other) {  // As a download that comes again.
     return std::ranges::any_of(lines.steps_of(file), [&](int each) { return lines.home(each) == other; });
