@@ -95,16 +95,6 @@ const json::Record HistoryEntry::record{
     json::field("opsLost", &HistoryEntry::ops_lost).omit_empty(),
 };
 
-const json::Record RestorableSession::record{
-    "RestorableSession",
-    json::field("id", &RestorableSession::id),
-    json::field("folderPath", &RestorableSession::folder_path),
-    json::field("prompt", &RestorableSession::prompt),
-    json::field("createdAt", &RestorableSession::created_at),
-    json::field("pending", &RestorableSession::pending),
-    json::word_field<kRunKinds>("sessionType", &RestorableSession::session_type),
-};
-
 // An undo that was killed before it had put anything back can be continued, but has nothing to tell. Nor has
 // one that only removed empty folders.
 constexpr std::string_view kIsInHistory = R"sql(
@@ -203,17 +193,14 @@ std::vector<RestorableSession> list_restorable_sessions(const Connection& db,
     return RestorableSession{.id = row.text(0),
                              .folder_path = row.text(1),
                              .prompt = row.maybe_text(2),
-                             .created_at = row.text(3),
-                             .pending = row.integer(4),
-                             .session_type = row.text(5)};
+                             .created_at = row.text(3)};
   };
   std::vector<RestorableSession> sessions = db.all(
       R"sql(
-        SELECT id, folder_path, prompt, created_at,
-          (SELECT COUNT(*) FROM file_operations WHERE session_id = s.id AND undone = 0) AS pending, session_type
-        FROM sort_sessions s
+        SELECT id, folder_path, prompt, created_at FROM sort_sessions s
         WHERE status <> 'in_progress' AND session_type IN ('sort', 'duplicates')
-          AND (?1 = 0 OR prompt LIKE 'Rule: %') AND pending > 0
+          AND (?1 = 0 OR prompt LIKE 'Rule: %')
+          AND EXISTS (SELECT 1 FROM file_operations WHERE session_id = s.id AND undone = 0)
         ORDER BY created_at DESC)sql",
       read, automations_only);
   if (folder && !folder->empty()) {

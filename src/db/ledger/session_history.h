@@ -76,11 +76,8 @@ struct RestorableSession {
   std::string folder_path;
   std::optional<std::string> prompt;
   std::string created_at;
-  int64_t pending = 0;  // Changes that were not put back.
-  std::string session_type;
-  static const json::Record record;
 };
-// Newest first; with a folder only runs in it or below it.
+// Of which something can be put back, newest first; with a folder only runs in it or below it.
 std::vector<RestorableSession> list_restorable_sessions(const Connection& db,
                                                         std::optional<std::string_view> folder,
                                                         bool automations_only);

@@ -143,7 +143,6 @@ TEST_F(SessionHistory, RestoresRunsThatChangedSomething) {
 
   EXPECT_THAT(restorable({}), ElementsAre("automation", "sort"));
   EXPECT_THAT(restorable({}, true), ElementsAre("automation"));
-  EXPECT_EQ(list_restorable_sessions(db, {}, false)[1].pending, 1);
 }
 
 TEST_F(SessionHistory, RemembersUndosThatNeverFinished) {
