@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <functional>
 #include <set>
 
 #include "base/clock.h"
@@ -123,10 +124,26 @@ std::vector<std::string> settle_file_operations(const Connection& db, const std:
                                                 const Reasons& told) {
   return db.transaction([&] {
     std::set<std::string_view> runs;
+    std::vector<const OperationKey*> newest_first;
     for (const OperationKey& row : rows) {
-      db.run("UPDATE file_operations SET undone = 1, why_it_stays = NULL WHERE rowid = ? AND id = ?",
-             row.number, row.id);
       runs.insert(row.session);
+      newest_first.push_back(&row);
+    }
+    std::ranges::sort(newest_first, std::greater(), &OperationKey::number);
+    // Those of a run mostly follow each other. Only the last number of all is ever given again: while a row
+    // has its own, so have those before it.
+    for (auto row = newest_first.begin(); row != newest_first.end();) {
+      const OperationKey& last = **row++;
+      int64_t first = last.number;
+      auto next = row;
+      for (; next != newest_first.end() && (*next)->number == first - 1; ++next) --first;
+      const int64_t marked = db.run(
+          R"sql(
+            UPDATE file_operations SET undone = 1, why_it_stays = NULL
+            WHERE rowid BETWEEN ?1 AND ?2
+              AND EXISTS (SELECT 1 FROM file_operations WHERE rowid = ?2 AND id = ?3))sql",
+          first, last.number, last.id);
+      if (marked > 0) row = next;  // Else it was taken back.
     }
     note_why_they_stay(db, told);
     std::vector<std::string> undone;

@@ -129,13 +129,15 @@ TEST_F(FileOperations, ARunWhoseLastFileIsBackHasBeenUndone) {
 }
 
 TEST_F(FileOperations, OneThatWasTakenBackIsntTakenForTheNext) {
-  const std::string one = record("a", "/t/1", "/t/x/1");
-  const OperationKey taken_back = list_session_operations(db, "a").at(0).key();
-  take_back_file_operations(db, {one});
-  record("a", "/t/2", "/t/x/2");
-  ASSERT_EQ(list_session_operations(db, "a").at(0).number, taken_back.number);
-  settle_file_operations(db, {taken_back});
-  EXPECT_FALSE(list_session_operations(db, "a").at(0).undone);
+  record("a", "/t/1", "/t/x/1");
+  const std::string two = record("a", "/t/2", "/t/x/2");
+  const std::vector<FileOperation> before = list_session_operations(db, "a");
+  take_back_file_operations(db, {two});
+  record("a", "/t/3", "/t/x/3");
+  ASSERT_EQ(list_session_operations(db, "a").at(1).number, before.at(1).number);
+  settle_file_operations(db, {before.at(0).key(), before.at(1).key()});
+  EXPECT_TRUE(list_session_operations(db, "a").at(0).undone);
+  EXPECT_FALSE(list_session_operations(db, "a").at(1).undone);
 }
 
 TEST_F(FileOperations, KeepTheFingerprintsOfCopiesSetAside) {
