@@ -713,7 +713,7 @@ void Undoing::mark(Item item, const std::vector<int>& undone) {
   std::vector<int> past;
   std::ranges::copy_if(lines.steps_of(item), std::back_inserter(past), [&](int step) {
     return lines.at(step).by == FileLines::By::kRun &&
-           (lines.at(step).undone || std::ranges::count(undone, step) > 0);
+           (lines.at(step).undone || std::ranges::binary_search(undone, step));
   });
   const WayBack& way = ways_.at(newest(own_.at(item)).id);
   Reasons told = way.end == End::kBack ? kept_names(lines, past, way.home) : Reasons();
