@@ -321,6 +321,7 @@ std::unordered_set<std::string> folders_of_runs(const FileLines& lines, const st
 // Unless an editor has kept them, each has its own way home.
 bool find_replaced_files(UndoContext& context, const std::vector<int>& steps) {
   const FileLines& lines = *context.lines;
+  if (!context.looks_far || lines.replaced_files().empty()) return false;
   std::unordered_set<FileLines::Item> files;
   std::unordered_set<std::string> sorted;
   for (const int step : steps) {
@@ -329,7 +330,6 @@ bool find_replaced_files(UndoContext& context, const std::vector<int>& steps) {
   }
   std::set<std::string>& others = context.found_folders.others;
   const size_t known = others.size();
-  if (!context.looks_far || lines.replaced_files().empty()) return false;
   for (const auto& [identity, replaced] : lines.replaced_files()) {
     const std::string folder = lines.folder_of(lines.at(lines.last_step(replaced.file)).session);
     const bool may_go_home = steps.empty() || sorted.contains(folder);  // Where an earlier undo had left it.

@@ -82,13 +82,15 @@ void AfterUndo::add_way_of(int step) {
   const FileLines::Step& row = lines_.at(step);
   if (row.is_folder) left_by_folders_.insert(lines_.target_place(step));
   add_way(row.item);
+  const std::string_view around = std::string_view(row.to).substr(0, row.to.rfind('/'));
+  const std::tuple way(row.from_folder, row.to_folder, around);
+  if (std::exchange(last_way_, way) == way) return;  // Most files of a run go the same.
   for (const Item inner : {row.from_folder, row.to_folder}) {
     for (const Item folder : lines_.folders_above(inner)) {
       add_way(folder);
       for (const FileLines::Fate& fate : lines_.fates(folder)) add_way(fate.around);  // It lay there then.
     }
   }
-  const std::string_view around = std::string_view(row.to).substr(0, row.to.rfind('/'));
   if (lines_.path(row.to_folder) == around) return;
   for (const std::string_view folder : folder_ancestors(row.to)) {  // As they lay in each other then.
     if (const auto known = lines_.folder_known_at(std::string(folder))) add_way(*known);

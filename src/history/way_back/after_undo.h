@@ -8,6 +8,7 @@
 #include <set>
 #include <string>
 #include <string_view>
+#include <tuple>
 #include <unordered_map>
 #include <unordered_set>
 #include <vector>
@@ -65,6 +66,8 @@ class AfterUndo {
   std::set<std::string_view> open_;       // Runs of which something will stand,
   std::set<std::string_view> ended_;      // and those that end with this undo.
   std::unordered_set<Item> led_through_;  // Folders on the way of what goes back.
+  // That was noted last: out of one folder, and into another as that was called then.
+  std::optional<std::tuple<Item, Item, std::string_view>> last_way_;
   std::unordered_set<Place, HashPlace> left_by_folders_;
 };
 
