@@ -201,7 +201,7 @@ bool comes_back_later(const FileLines& lines, int step) {
   const auto now = lines.now(item);  // Something of that run may have come home to it.
   const int removed = lines.fates(item).back().step;
   return !(now && is_there(*now, true)) && std::ranges::none_of(lines.steps_of(item), [&](int each) {
-    return each > step && each < removed && lines.at(each).by != FileLines::By::kRun;
+    return each < removed && std::ranges::count(lines.settled_by(each), step) > 0;
   });
 }
 

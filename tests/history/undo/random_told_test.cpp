@@ -516,6 +516,16 @@ run 2 moves a folder
 makes E
 undo run 1
 undo run 2)",
+    // An undo had taken back a later run alone. What has removed the folder since brings it home.
+    R"({ "A/a: A/a" }
+run 1 moves a folder
+  A -> B/A
+run 2 moves a folder
+  B/A -> A
+undo run 2
+run 3 merges B/A into E
+  B/A/a -> E/a
+undo run 1)",
 };
 
 TEST_F(RandomToldTest, WhatWasOnceUntrue) {
