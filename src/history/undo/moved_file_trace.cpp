@@ -280,8 +280,11 @@ bool holds_what_it_held(const FileLines& lines, FileLines::Item folder, const fs
              return lines.item_at(lines.path(folder) + "/" + file.first).has_value();
            });
   }
+  // Where all was copied, those that runs have taken out count, too. Else a person has made another one.
+  const auto sorted = folder_birth(lines.folder_of(lines.at(moved).session));
+  const bool is_copied = sorted && time_text(*sorted) > lines.at(moved).created_at;
   std::unordered_set<std::string> left;
-  for (int step = moved + 1; step < lines.count(); ++step) left.insert(lines.home(step));
+  for (int step = moved + 1; is_copied && step < lines.count(); ++step) left.insert(lines.home(step));
   return sample.empty() || std::ranges::any_of(sample, [&](const auto& file) {
            const auto& [name, content] = file;
            return left.contains(lines.path(folder) + "/" + name) ||

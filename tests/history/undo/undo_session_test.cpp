@@ -1610,6 +1610,16 @@ TEST_F(UndoSessionTest, AFolderIsNotTakenForOneThatHadLainThere) {
   EXPECT_THAT(tree(), ElementsAre("a/x: a/x"));
 }
 
+TEST_F(UndoSessionTest, APersonsNewFolderIsNotTakenForTheEmptyOneThatTheyHaveDeleted) {
+  put("a/x", "x");
+  const std::string first = sort({{"a", "b"}});
+  sort({{"b/x", "c/x"}});
+  fs::remove(folder / "b");
+  put("b/own", "own");
+  EXPECT_THAT(texts(undo(first).errors), ElementsAre(not_found_but_other("b")));
+  EXPECT_THAT(tree(), ElementsAre("b/own: own", "c/x: x"));
+}
+
 TEST_F(UndoSessionTest, AMovedFolderStaysWhereOneThatTheRunHadMadeWouldGo) {
   for (const char* file : {"a", "b", "c/x"}) put(file, file);
   const std::vector<std::string> before = tree();
