@@ -49,7 +49,7 @@ test("it sorts, finds and undoes, and only a pressed button moves a file", async
   await press(page, "Undo: Sorted Downloads");
   await page.getByText("Put back all 2 files.").waitFor();
   expect(look(folder)).toEqual(before);
-  await page.getByRole("article").getByText("Everything is back where it was").first().waitFor();
+  await page.getByRole("article").getByText("Everything is back").first().waitFor();
 
   await page.getByRole("textbox").fill("and now");
   await press(page, "New chat");
@@ -73,7 +73,7 @@ test("after an undo the card tells which names stay, and then that files are mis
   await page.getByText("Put back all 2 files.").waitFor();
   await page.getByText("1 keeps its new name.").waitFor();
   await page.getByText("Undone · 1 keeps its new name").waitFor();
-  expect(await page.getByText("back where it was").count()).toBe(0);
+  expect(await page.getByText("Everything is back").count()).toBe(0);
   expect(filesIn(folder)).toEqual(["Phone.pdf", "beach.jpg"]);
 
   await apply();

@@ -84,7 +84,8 @@ export async function undoCard(turn: TurnContext, block: ChatBlock) {
     changeCard(turn, block.id, { status: "undone", restored, copiesDeleted, namesKept, undoneLeft });
   } else if (run.undone.length > 0) {
     const undoneLeft = Math.max(run.leftovers.length + run.unexplained, run.total - run.restored);
-    const { restored, copiesDeleted, namesKept } = run;
+    const { restored, copiesDeleted } = run;
+    const { namesKept } = run.back.get(sessionId) ?? run; // Also by files that an earlier undo had brought back.
     changeCard(turn, block.id, { status: "undone", restored, copiesDeleted, namesKept, undoneLeft });
   } else {
     changeCard(turn, block.id, { status: "applied", error: run.error ?? run.blocked[0]?.reason });

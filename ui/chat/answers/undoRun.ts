@@ -15,6 +15,7 @@ import { kAlreadyUndone, runUndo, type UndoTotals } from "../../state/undo.svelt
 import { sentences } from "../../text/language.svelte";
 import { sayAll, sayFailure } from "../../text/say";
 import { awayOf, placeOf } from "../../undo/awayFiles";
+import { thingsOf } from "../../undo/countThings";
 import { sayStaysInClio } from "../../undo/staysInClio";
 import { countNamesKept, sayFoldersNow, sayOthers, sayRenamed } from "../../undo/undoAndTell";
 import type { Back } from "../model/blocks";
@@ -203,8 +204,12 @@ function count(
   run.total = files.size;
   const results = totals?.results ?? [];
   const undone = run.sessions.filter(({ id }) => run.undone.includes(id));
-  const renamed = results.reduce((sum, { filesRenamed = 0 }) => sum + filesRenamed, 0);
+  const sum = (key: "filesRenamed" | "filesTraced" | "foldersTraced") =>
+    results.reduce((sum, { [key]: number = 0 }) => sum + number, 0);
+  const renamed = sum("filesRenamed"),
+    traced = sum("filesTraced");
   run.others = [
+    traced > 0 ? t("history.filesTraced", thingsOf(traced, sum("foldersTraced"))) : "",
     renamed > 0 ? sayRenamed(renamed, totals!.filesRestored) : "", // "Letter (restored).txt"
     sayFoldersNow(results),
     sayOthers(results),

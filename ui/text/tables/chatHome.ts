@@ -894,7 +894,7 @@ export default {
   "ui.action.items.hint": "You can undo this from here or from Activity.",
   "ui.action.items.putting": "Putting everything back…",
   "ui.action.items.replaced": "A newer plan below replaced this one. Nothing moved.",
-  "ui.action.items.undone": "Every item is back where it was.",
+  "ui.action.items.undone": "Every item is back.",
   "ui.action.items.undoneExcept.one": "Undone, except {count} item that couldn’t go back. See below.",
   "ui.action.items.undoneExcept.other": "Undone, except {count} items that couldn’t go back. See below.",
   "ui.action.items.working.one": "Moving {count} item…",
@@ -1040,7 +1040,7 @@ export default {
   "ui.plan.subtitle.setAside.ready": "Nothing has moved yet. They go into {folder}.",
   "ui.plan.subtitle.stale": "Nothing has moved yet",
   "ui.plan.subtitle.undoing": "Putting files back",
-  "ui.plan.subtitle.undone": "Everything is back where it was",
+  "ui.plan.subtitle.undone": "Everything is back",
   "ui.plan.treeHeading": "Where things go",
 
   "ui.rename.colNew": "New name",

@@ -328,7 +328,7 @@ test("after a kill while files moved nobody is asked to send the message again",
 test.each<[string, Partial<HistoryEntry>, RegExp]>([
   ["was cut off", { wasCutOff: true, fileCount: 1 }, /some stayed.*Left where they are\s*1/s],
   ["has ended", {}, /Your files are in their new folders/],
-  ["was put back", { status: "undone", opsRestored: 2 }, /is back where it was/],
+  ["was put back", { status: "undone", opsRestored: 2 }, /Everything is back/],
 ])(
   "after a kill the card of a run that %s says so, also when nobody had stored its state",
   async (_, end, words) => {
@@ -368,7 +368,7 @@ test.each<[string, Partial<HistoryEntry>, RegExp]>([
       expect(shown()).toMatch(words);
       Object.assign(session, { status: "undone", opsRestored: 2 });
       await next.chat.markUndone();
-      expect(shown()).toContain("is back where it was");
+      expect(shown()).toContain("Everything is back");
     }
   },
 );
@@ -406,9 +406,9 @@ test.each<[Partial<CardState>, string, boolean]>([
   [{ status: "stale" }, "Nothing has moved yet", true],
   [{ status: "stale", mayHaveMoved: true }, "Nothing", false],
   [{ status: "failed", mayHaveMoved: true }, "Nothing", false],
-  [{ status: "undone" }, "is back where it was", true],
-  [{ status: "undone", undoneLeft: 2 }, "is back where it was", false],
-  [{ status: "undone", restored: 2, namesKept: 1 }, "is back where it was", false],
+  [{ status: "undone" }, "Everything is back", true],
+  [{ status: "undone", undoneLeft: 2 }, "Everything is back", false],
+  [{ status: "undone", restored: 2, namesKept: 1 }, "Everything is back", false],
   [{ status: "undone", restored: 2, namesKept: 1 }, "1 keeps its new name", true],
 ])("a card that is %j says %j: %s", async (state, words, says) => {
   const { chat, last } = start();
@@ -1874,7 +1874,7 @@ test.each([
   const { container } = render(PlanCard, { card: last("plan").plan, blockId: "b", sender });
   expect(container.textContent).toContain(title);
   expect(container.textContent).not.toContain("Undone");
-  expect(container.textContent).not.toContain("is back where");
+  expect(container.textContent).not.toContain("Everything is back");
 });
 
 test("a file that the person has moved elsewhere is missed where the sort had put it", async () => {
@@ -1922,6 +1922,29 @@ test("what stays in a folder that went home is told there", async () => {
   await chat.act({ type: "undo.all", blockId: last("undoList").id });
   const item = last("undoResult").undoResult.leftovers?.items[0];
   expect([item?.path, item?.to]).toEqual([`${folder}/Gold/a`, `${folder}/a`]);
+});
+
+test("an undo tells what a later sort had moved on, and its card what an earlier undo had left renamed", async () => {
+  const session = { id: "s1", folderPath: folder, sessionType: "sort", status: "completed", opsTotal: 2 };
+  const now = { opsRestored: 1, namesKept: 1 };
+  const { chat, last, said } = start({
+    apply_sort: () => ({ sessionId: "s1", movedFiles: 2, renamedFiles: 0, failedFiles: 0, skippedFiles: 0 }),
+    get_sort_history: () => ({ sessions: [{ ...session, ...now }] }),
+    preflight_undo: () => ({
+      ...{ sessionId: "s1", canProceed: true, blockers: [] },
+      operations: [{ status: "ok", recordedTarget: `${folder}/Bills/a`, undoDestination: `${folder}/a` }],
+    }),
+    execute_undo: () => {
+      Object.assign(session, { status: "undone" });
+      now.opsRestored = 2;
+      return { filesRestored: 1, filesTraced: 1, filesSkipped: 0, filesFailed: 0, errors: [] };
+    },
+  });
+  await chat.send(kSort);
+  await chat.act({ type: "plan.apply", blockId: last("plan").id });
+  await chat.act({ type: "plan.undo", blockId: last("plan").id });
+  expect(said()).toContain("1 file came back from where a later sort had put it.");
+  expect(last("plan").plan).toMatchObject({ status: "undone", namesKept: 1 });
 });
 
 test("the undo of an upload says that Clio keeps the files, before and after", async () => {
