@@ -139,6 +139,7 @@ DuplicateMoveResult move_duplicates(Database& db, const DuplicateScanResult& sca
   result.duplicates_folder = duplicates_folder;
   const auto turn = wait_for_other_moves(run);
   LedgerRun history = open_history(db, folder, prompt);
+  history.keep_rights_of_folders(moves);
   DuplicatesMeter meter(run, DuplicatesPhase::kMoving, moves.size(), bytes);
   history.move_all(moves, run, [&](size_t i, const LedgerMoveResult& moved) {
     if (moved.state != LedgerMoveResult::State::kMoved && run.stopped()) return;

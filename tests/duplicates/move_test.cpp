@@ -49,11 +49,13 @@ TEST_F(DuplicateMove, CopiesKeepTheirFoldersAndComeBack) {
   for (const char* file : {"a", "x/a", "x/y/a"}) put(file, "aaa");
   for (const char* file : {"b", "x/b"}) put(file, "b");
   put("_Duplicates/x/a", "older");
+  fs::permissions(folder / "x/y", fs::perms::owner_all);  // What is private stays so.
   const std::vector<std::string> before = tree();
 
   const DuplicateMoveResult moved = move(scan());
   EXPECT_THAT(tree(), ElementsAre("_Duplicates/x/a (1): aaa", "_Duplicates/x/a: older", "_Duplicates/x/b: b",
                                   "_Duplicates/x/y/a: aaa", "a: aaa", "b: b", "x/y/"));
+  EXPECT_EQ(fs::status(folder / "_Duplicates/x/y").permissions(), fs::perms::owner_all);
   EXPECT_EQ(moved.moved, 3);
   EXPECT_EQ(moved.bytes_moved, 7);
   EXPECT_EQ(moved.duplicates_folder, folder / "_Duplicates");

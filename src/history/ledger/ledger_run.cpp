@@ -487,6 +487,18 @@ void LedgerRun::make_folder_again(const fs::path& folder, std::optional<uint32_t
     log_warn("A folder did not come back: {}", error.message());
 }
 
+void LedgerRun::keep_rights_of_folders(const std::vector<LedgerMove>& moves) {
+  for (const LedgerMove& move : moves) {
+    fs::path from = move.from.parent_path();
+    for (fs::path to = move.to.parent_path(); to.filename() == from.filename() && !file_facts(to);
+         to = to.parent_path(), from = from.parent_path()) {
+      std::error_code error;
+      const fs::perms rights = fs::status(from, error).permissions();
+      if (!error) make_folder_again(to, {}, nullptr, static_cast<uint32_t>(rights & fs::perms::mask));
+    }
+  }
+}
+
 void LedgerRun::know_folders(const RenamedFolders& identities) {
   for (const auto& [folder, identity] : identities) known_folders_.emplace(folder, note_of(kMet, identity));
 }

@@ -142,6 +142,8 @@ class LedgerRun {
   // `before` is the identity that it had, if that is known.
   void make_folder_again(const std::filesystem::path& folder, std::optional<uint32_t> rights,
                          const std::string* before, std::optional<uint32_t> had_rights = {});
+  // What these moves make anew under its old name lets nobody in who couldn't open it before.
+  void keep_rights_of_folders(const std::vector<LedgerMove>& moves);
   // Whoever has looked for them tells by their paths where they are, before anything moves out of them.
   void know_folders(const RenamedFolders& identities);
   void note_gone(const std::string& identity);  // Of a folder that it has removed.

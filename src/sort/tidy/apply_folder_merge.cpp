@@ -14,7 +14,6 @@
 #include "files/move/running_operations.h"
 #include "files/paths/file_paths.h"
 #include "history/ledger/ledger_run.h"
-#include "os/file_facts.h"
 #include "os/system_error.h"
 #include "sort/apply/apply_error.h"
 #include "sort/apply/without_backup.h"
@@ -70,7 +69,7 @@ class FolderMerge {
     log_info("Applying folder consolidation: {} cluster(s), {} planned file moves", merge.clusters(),
              moves_.size());
     const PresortBackup backup = back_up(result);
-    keep_rights(ledger);
+    ledger.keep_rights_of_folders(moves_);
     move_files(ledger);
     if (moved_ == 0) {
       drop_new_backup(backup);
@@ -132,20 +131,6 @@ class FolderMerge {
       refusal.files_moved = 0;
       refusal.planned = moves_.size();
       throw consolidation_error(refusal);
-    }
-  }
-
-  // A private folder in a merged one is private in the other one, too.
-  void keep_rights(LedgerRun& ledger) const {
-    for (const LedgerMove& move : moves_) {
-      fs::path from = move.from.parent_path();
-      for (fs::path to = move.to.parent_path(); to.filename() == from.filename() && !file_facts(to);
-           to = to.parent_path(), from = from.parent_path()) {
-        std::error_code error;
-        const fs::perms rights = fs::status(from, error).permissions();
-        if (!error)
-          ledger.make_folder_again(to, {}, nullptr, static_cast<uint32_t>(rights & fs::perms::mask));
-      }
     }
   }
 
