@@ -220,7 +220,7 @@ export default {
   "engine.undo.movedBack.unavailable": "There’s nothing left that I can move back from here.",
   "engine.undo.noSession": "I can’t undo this from here. Open Activity to undo it.",
   "engine.undo.nothing.all": "There’s nothing to undo: none of Quorva’s changes is still in place.",
-  "engine.undo.nothing.file": "I found no file called “{term}” that Quorva has moved.",
+  "engine.undo.nothing.file": "I found no file called “{term}” to put back.",
   "engine.undo.nothing.folder":
     "There’s nothing to undo in {folder}: none of Quorva’s changes is still in place.",
   "engine.undo.nothing.missing":
