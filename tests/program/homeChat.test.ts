@@ -72,6 +72,7 @@ test("after an undo the card tells which names stay, and then that files are mis
   await page.getByRole("article").getByRole("button", { name: "Undo" }).click();
   await page.getByText("Put back all 2 files.").waitFor();
   await page.getByText("1 keeps its new name.").waitFor();
+  await page.getByText("May bill.pdf keeps its new name: Phone.pdf").waitFor();
   await page.getByText("Undone · 1 keeps its new name").waitFor();
   expect(await page.getByText("Everything is back").count()).toBe(0);
   expect(filesIn(folder)).toEqual(["Phone.pdf", "beach.jpg"]);

@@ -117,18 +117,18 @@ export function sayFoldersNow(results: readonly Pick<UndoResult, "folderNow">[])
 }
 
 // What an earlier undo had left elsewhere, and what could not keep a new name. A notice has room for a few.
-export const sayOthers = (results: readonly Pick<UndoResult, "errors" | "errorPhrases">[]): string =>
-  list(
-    results
-      .flatMap(({ errors, errorPhrases }) =>
-        (errorPhrases ?? []).flatMap((phrase, i) =>
-          phrase?.code === "undo.goes_home_too" || phrase?.code === "undo.gets_old_name"
-            ? say(errors[i] ?? "", phrase)
-            : [],
-        ),
-      )
-      .slice(0, 3),
+const kOthers: (string | undefined)[] = ["undo.goes_home_too", "undo.gets_old_name"];
+export function sayOthers(
+  results: readonly Pick<UndoResult, "errors" | "errorPhrases">[],
+  codes = kOthers,
+): string {
+  const told = results.flatMap(({ errors, errorPhrases }) =>
+    (errorPhrases ?? []).flatMap((phrase, i) =>
+      codes.includes(phrase?.code) ? say(errors[i] ?? "", phrase) : [],
+    ),
   );
+  return list([...new Set(told)].slice(0, 3));
+}
 
 // "1 file was found outside the sorted folder, and stays there · 2 files could not be found"
 function sayWhatStays(results: Ended["results"], all: number, folders: number, foldersNotFound: number) {

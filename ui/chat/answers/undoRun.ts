@@ -213,6 +213,7 @@ function count(
     renamed > 0 ? sayRenamed(renamed, totals!.filesRestored) : "", // "Letter (restored).txt"
     sayFoldersNow(results),
     sayOthers(results),
+    sayOthers(results, ["undo.keeps_new_name"]),
     sayStaysInClio(undone),
   ];
   run.namesKept = countNamesKept(results);
