@@ -90,12 +90,13 @@ export async function undoCard(turn: TurnContext, block: ChatBlock) {
   } else {
     changeCard(turn, block.id, { status: "applied", error: run.error ?? run.blocked[0]?.reason });
   }
+  const areNames = (block.kind !== "plan" || onlyRenames(block.plan)) && run.names === run.restored;
   tellUndo(
     turn,
     run,
-    block.kind !== "plan" || onlyRenames(block.plan)
+    areNames
       ? "names"
-      : planKindOf(block.plan) === "moves"
+      : block.kind === "plan" && planKindOf(block.plan) === "moves"
         ? "items"
         : "files",
   );

@@ -46,6 +46,7 @@ export function countMoreBack(result: UndoResult, count: number) {
   const { counts, leftovers } = result;
   if (!counts) return;
   counts.restored += count;
+  if (counts.things === "names") counts.things = "files"; // They may be called "Letter (restored).txt".
   result.detail = detailOf(counts);
   if (!leftovers && counts.restored >= counts.total)
     Object.assign(result, { tone: "success", title: result.detail, detail: "" });
