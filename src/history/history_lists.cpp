@@ -325,7 +325,7 @@ void find_files(Database& db, const std::string& session_id, std::vector<Session
     const auto next =
         std::ranges::find_if(steps, [&](int each) {  // Not if it has only got a name that it keeps.
           const FileLines::Step& other = lines.at(each);
-          return other.by == FileLines::By::kRun && !other.undone && !lines.only_renames(each);
+          return each > *step && other.stands() && !lines.only_renames(each);
         });
     const bool has_left_again = row.operation.undone && next != steps.end();
     if (has_left_again) row.current_path = lines.home(*next);

@@ -231,6 +231,9 @@ class RandomToldTest : public RandomHistoryBase {
       const auto known = go_back.find(each.operation.identity.value_or(""));
       if (known == go_back.end()) continue;
       expect_true(each, places);
+      const std::string now_at = place(places, each);
+      if (each.operation.undone && !now_at.empty() && each.why_it_stays.empty())
+        EXPECT_EQ(each.current_path, now_at);
       const Sentence& why = each.why_it_stays;
       // The person has just answered to what has its place, and doesn't hear of it again.
       if (!why.empty() && why.code != kStaysBesideOther.code && !has_gone(each)) reasons.push_back(why.text);

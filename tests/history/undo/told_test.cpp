@@ -571,6 +571,14 @@ TEST_F(ToldTest, NamesThatAPersonExchangesBackAfterAnUndoAreTold) {
   EXPECT_EQ(entry(runs[0]).names_kept, 0);  // By now they have those again.
 }
 
+TEST_F(ToldTest, AFileThatAnUndoHasTakenBackToAnEarlierSortIsToldThere) {
+  put("a", "a");
+  const std::string first = sort({{"a", "x/a"}}), second = sort({{"x/a", "y/a"}});
+  undo(second);
+  for (const std::string& run : {first, second})
+    EXPECT_EQ(get_session_details(*db, run, true).operations.at(0).current_path, folder / "x/a");
+}
+
 TEST_F(ToldTest, WhatHasLeftAgainIsToldWhereItHadComeBackTo) {
   put("a", "a");
   const std::string first = sort({{"a", "x/a"}});

@@ -94,10 +94,6 @@ export async function undoCard(turn: TurnContext, block: ChatBlock) {
   tellUndo(
     turn,
     run,
-    areNames
-      ? "names"
-      : block.kind === "plan" && planKindOf(block.plan) === "moves"
-        ? "items"
-        : "files",
+    areNames ? "names" : block.kind === "plan" && planKindOf(block.plan) === "moves" ? "items" : "files",
   );
 }
