@@ -98,6 +98,7 @@ async function search(
   const known = [...onlyMoved, ...(hits ?? [])];
   const paths = new Set([...known.slice(0, kMostKnown), ...named, ...known, ...close]);
   const calledSo = new Set<string>(tellingWords(term).length > 1 ? named : []); // By several words, so it's no chance.
+  for (const path of paths) if (nameOf(path).toLowerCase() === term.toLowerCase()) calledSo.add(path);
   // The copy that was kept is the one that somebody looks for.
   const found = [...paths].sort(
     (a, b) => +isSetAside(a) - +isSetAside(b) || +calledSo.has(b) - +calledSo.has(a),

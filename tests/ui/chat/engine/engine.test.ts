@@ -1235,6 +1235,17 @@ test("a wish to have a file back shows the one that can go back, however many ar
   expect(said()).not.toContain("other");
 });
 
+test("a file that is called just so comes before those with a number", async () => {
+  const matches = Array.from({ length: 7 }, (_, i) => ({
+    ...{ sessionId: "s", operationType: "move", createdAt: "2024-03-05 12:00:00", folderPath: folder },
+    ...{ sourcePath: `${folder}/${i}/a.txt`, currentPathExists: true },
+    currentPath: `${folder}/Notes/a${i < 6 ? ` (${6 - i})` : ""}.txt`,
+  }));
+  const { chat, last } = start({ find_file_moves: () => ({ matches }) });
+  await chat.send("put a.txt back");
+  expect(last("files").files[0]?.path).toBe(`${folder}/Notes/a.txt`);
+});
+
 test.each([
   ["the last of two sorts", false, "Found it. Quorva moved it into Documents"],
   ["both sorts", true, "Found it. It’s back where it was before Quorva moved it."],
