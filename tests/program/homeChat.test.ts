@@ -85,6 +85,18 @@ test("after an undo the card tells which names stay, and then that files are mis
   await page.getByText("the files that are still moved can’t be found").waitFor();
 });
 
+test("what can't go back is named, also when the person has taken another file home", async () => {
+  const { folder, page } = await startChat(["May bill.pdf", "beach.jpg", "song.mp3"]);
+  await typeMessage(page, "sort my Downloads");
+  await press(page, "Apply plan");
+  await expect.poll(() => filesIn(folder).every((file) => file.includes("/"))).toBe(true);
+  renameSync(`${folder}/Documents/May bill.pdf`, `${folder}/May bill.pdf`);
+  write(folder, { "beach.jpg": "Another one" });
+  await page.getByRole("article").getByRole("button", { name: "Undo" }).click();
+  await page.getByRole("button", { name: "Move them back" }).click();
+  await expect.poll(() => filesIn(folder)).toContain("beach (restored).jpg");
+});
+
 test("asked to find duplicates, it offers to move only those", async () => {
   const { folder, page } = await startChat(["a.txt", "song.mp3"]);
   write(folder, { "copy of a.txt": "This is a.txt" });

@@ -232,7 +232,8 @@ class RandomToldTest : public RandomHistoryBase {
       if (known == go_back.end()) continue;
       expect_true(each, places);
       const std::string now_at = place(places, each);
-      if (each.operation.undone && !now_at.empty() && each.why_it_stays.empty())
+      const bool is_looked_for = is_within(now_at, get_session_folder_path(*db, run).value_or(""));
+      if (each.operation.undone && is_looked_for && each.why_it_stays.empty())
         EXPECT_EQ(each.current_path, now_at);
       const Sentence& why = each.why_it_stays;
       // The person has just answered to what has its place, and doesn't hear of it again.

@@ -164,19 +164,20 @@ function count(
   for (const check of checks) {
     const { sessionId } = check;
     const [before, now] = [run.sessions, after].map((list) => list.find(({ id }) => id === sessionId));
-    const restored = Math.max(0, (now?.opsRestored ?? 0) - (before?.opsRestored ?? 0));
     const away = awayOf(check);
+    const settled = Math.max(0, (now?.opsRestored ?? 0) - (before?.opsRestored ?? 0));
+    const restored = Math.max(0, settled - (check.operations.length - away.length)); // The others were home already.
     const wanted = away.filter(({ missingReason }) => missingReason !== "deleted_from_duplicates");
     const copiesDeleted = away.length - wanted.length;
     run.copiesDeleted += copiesDeleted;
     run.restored += restored;
 
     const isUndone = now ? now.status === "undone" : !run.error && !run.isStopped;
-    if (isUndone || (restored > 0 && !run.isStopped)) run.undone.push(sessionId);
+    if (isUndone || (settled > 0 && !run.isStopped)) run.undone.push(sessionId);
     else if (run.isStopped) run.notRun.push(sessionId);
     if (now && run.undone.includes(sessionId)) {
       const undoneLeft = Math.max(0, wanted.length - restored);
-      run.back.set(sessionId, { restored, copiesDeleted, undoneLeft, namesKept: now.namesKept });
+      run.back.set(sessionId, { restored: settled, copiesDeleted, undoneLeft, namesKept: now.namesKept });
     }
     const isLeft = ({ status }: PreflightEntry) =>
       restored < wanted.length && (status === "conflict" || status === "missing");
