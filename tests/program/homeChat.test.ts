@@ -1,5 +1,5 @@
 // The home chat in the real program, on a computer without a language model.
-import { readFileSync, renameSync, rmSync } from "node:fs";
+import { mkdirSync, readFileSync, renameSync, rmdirSync, rmSync } from "node:fs";
 import { expect, test } from "vitest";
 import { typeMessage } from "./agentChat";
 import { useBrowser } from "./browser";
@@ -121,8 +121,13 @@ test("a waiting plan is out of date after a restart; made anew, it renames and i
     "DATE a.txt",
     "DATE b.txt",
   ]);
+  mkdirSync(`${folder}/Best`);
+  const [a] = filesIn(folder);
+  renameSync(`${folder}/${a}`, `${folder}/Best/${a}`);
   await press(page, "Undo");
   await page.getByText("The original names are back.").waitFor();
+  await page.getByText("Put back all 2 files and restored 2 original names.").waitFor();
+  rmdirSync(`${folder}/Best`);
   expect(look(folder)).toEqual(before);
 });
 

@@ -90,7 +90,7 @@ export async function undoCard(turn: TurnContext, block: ChatBlock) {
   } else {
     changeCard(turn, block.id, { status: "applied", error: run.error ?? run.blocked[0]?.reason });
   }
-  const areNames = (block.kind !== "plan" || onlyRenames(block.plan)) && run.names === run.restored;
+  const areNames = (block.kind !== "plan" || onlyRenames(block.plan)) && run.areOnlyNames;
   tellUndo(
     turn,
     run,

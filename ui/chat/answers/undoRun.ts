@@ -10,7 +10,7 @@ import type {
   PreflightResult,
   UndoProgress,
 } from "../../generated/commands";
-import { isInside, joinPath, nameOf, pathBelow } from "../../lib/paths";
+import { folderOf, isInside, joinPath, nameOf, pathBelow } from "../../lib/paths";
 import { kAlreadyUndone, runUndo, type UndoTotals } from "../../state/undo.svelte";
 import { sentences } from "../../text/language.svelte";
 import { sayAll, sayFailure } from "../../text/say";
@@ -37,6 +37,7 @@ export interface UndoRun {
   total: number;
   restored: number;
   names: number; // Old names that came back.
+  areOnlyNames: boolean; // And no file has left its folder for that.
   leftovers: LeftFile[];
   copiesDeleted: number; // By the person, from _Duplicates: nobody misses them.
   namesKept: number; // By files and folders that a person has renamed since.
@@ -62,6 +63,7 @@ export async function undoSessions(turn: TurnContext, ids: readonly string[]): P
     total: 0,
     restored: 0,
     names: 0,
+    areOnlyNames: true,
     leftovers: [],
     copiesDeleted: 0,
     namesKept: 0,
@@ -230,4 +232,6 @@ function count(
     : Math.min(moves, run.total);
   const hasOtherName = ([place, first]: [string, string]) => nameOf(place) !== nameOf(first);
   run.names = Math.min([...files].filter(hasOtherName).length, run.restored);
+  run.areOnlyNames =
+    run.names === run.restored && [...files].every(([place, first]) => folderOf(place) === folderOf(first));
 }
