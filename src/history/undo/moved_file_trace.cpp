@@ -648,14 +648,13 @@ bool was_taken_out(const UndoContext& context, int step) {
   const FileLines& lines = *context.lines;
   const FileLines::Step& own = lines.at(step);
   const FileLines::Item item = own.item;
-  std::vector<fs::path> of_run = {lines.folder_of(own.session)};
-  for (const int each : lines.steps_of(item)) {  // It may lead farther, as a rule does.
+  const std::string& sorted = lines.folder_then(own.session);
+  const auto goes_farther = [&](int each) {  // The run itself.
     const FileLines::Step& other = lines.at(each);
-    if (other.session != own.session) continue;
-    for (const FileLines::Item folder : {other.from_folder, other.to_folder})
-      of_run.push_back(lines.path(folder));
-  }
-  const std::vector<fs::path> near = folders_near(context, std::move(of_run));
+    return other.session == own.session && (!is_within(other.from, sorted) || !is_within(other.to, sorted));
+  };
+  if (std::ranges::any_of(lines.steps_of(item), goes_farther)) return false;
+  const std::vector<fs::path> near = folders_near(context, {lines.folder_of(own.session)});
   const std::string now = lines.path(lines.lies(item));
   if (lies_in(now, near) || !is_there(now, lines.is_folder(item))) return false;  // Files are searched then.
   const auto was_removed = [](const FileLines::Fate& fate) { return fate.removed.has_value(); };

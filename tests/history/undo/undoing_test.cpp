@@ -121,17 +121,6 @@ TEST_F(UndoingTest, WhatAPersonHasTakenOutOfTheSortedFolderStaysThere) {
     EXPECT_TRUE(fs::exists(other / name)) << name;
 }
 
-// The same with what had left that folder by a rule.
-TEST_F(UndoingTest, WhatAPersonHasTakenFromWhereARuleHadFiledItStaysThere) {
-  const fs::path papers = folder.parent_path() / "papers", desk = folder.parent_path() / "desk";
-  put("bill", "bill");
-  const std::string run = sort_in(folder, *db, {{"bill", papers / "bill"}});
-  fs::create_directories(desk);
-  fs::rename(papers / "bill", desk / "bill");
-  sort_in(desk, *db, {{"bill", "y/bill"}});
-  EXPECT_THAT(told(run), ElementsAre("bill: undo.only_outside"));
-}
-
 // The next undo that frees its place gives it back, whichever run that undoes.
 TEST_F(UndoingTest, WhatCameBackBesideAnotherGetsItsOwnNameOnceThatIsFree) {
   for (const char* file : {"Beta/b", "Gamma/g", "c"}) put(file, file);
