@@ -109,7 +109,7 @@ bool was_beside_it(const FileLines& lines, const FileLines::Step& step, const fs
 bool may_be_it(UndoContext& context, const FileLines::Step& step, const fs::path& path,
                const std::vector<fs::path>& near) {
   const auto facts = file_facts(path);
-  if (path == step.to || !facts || facts->kind != FileKind::kFile) return false;
+  if (!facts || facts->kind != FileKind::kFile) return false;
   const auto size = static_cast<int64_t>(facts->size);
   if (size != step.size) return false;
   // One that nobody has touched since before the run was not moved by anybody: it is another one.
