@@ -125,7 +125,7 @@ test("a waiting plan is out of date after a restart; made anew, it renames and i
   const [a] = filesIn(folder);
   renameSync(`${folder}/${a}`, `${folder}/Best/${a}`);
   await press(page, "Undo");
-  await page.getByText("The original names are back.").waitFor();
+  await page.getByText("The renames are undone.").waitFor();
   await page.getByText("Put back all 2 files and restored 2 original names.").waitFor();
   rmdirSync(`${folder}/Best`);
   expect(look(folder)).toEqual(before);

@@ -196,8 +196,7 @@ export default {
     "{original} has another file with this name, so this one stays in {current}",
   "engine.undo.leftover.conflictFolder":
     "{original} has another folder with this name, so this one stays in {current}",
-  "engine.undo.leftover.elsewhere":
-    "Gone from {original}. A file with the same name and contents is in {current}, and stays there",
+  "engine.undo.leftover.elsewhere": "Gone from {original}. A matching file is in {current}, and stays there",
   "engine.undo.leftover.intro.one": "{things} couldn’t go back:",
   "engine.undo.leftover.intro.other": "{things} couldn’t go back:",
   "engine.undo.leftover.introBlocked": "This couldn’t be undone:",
@@ -915,7 +914,7 @@ export default {
   "ui.action.names.hint": "You can undo the renames from here or from Activity.",
   "ui.action.names.putting": "Putting the original names back…",
   "ui.action.names.replaced": "A newer plan below replaced this one. No names changed.",
-  "ui.action.names.undone": "The original names are back.",
+  "ui.action.names.undone": "The renames are undone.",
   "ui.action.names.undoneExcept.one": "Undone, except {count} name that couldn’t be changed back. See below.",
   "ui.action.names.undoneExcept.other":
     "Undone, except {count} names that couldn’t be changed back. See below.",
