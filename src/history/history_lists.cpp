@@ -299,6 +299,16 @@ void tell_what_is_still_true(SessionOperation& row, const FileLines& lines, cons
   why = is_true ? Sentence(kStaysBesideOther, {{"file", row.current_path}, {"place", *taken}}) : Sentence();
 }
 
+// Where a person has put it since, in the folder of its run.
+std::string find_in(const std::string& folder, const FileLines& lines, FileLines::Item item,
+                    std::string place, FileLocator& locator) {
+  const std::string* identity = lines.identity(item);
+  if (!identity || identity_of(place) == *identity) return place;
+  locator.look_into(folder, {});
+  const auto found = lines.is_folder(item) ? locator.folder_with(*identity) : locator.file_with(*identity);
+  return found ? found->native() : place;
+}
+
 void find_files(Database& db, const std::string& session_id, std::vector<SessionOperation>& rows) {
   const FileLines lines = FileLines::read(db);
   const std::string folder = lines.folder_of(session_id);
@@ -331,11 +341,7 @@ void find_files(Database& db, const std::string& session_id, std::vector<Session
     if (has_left_again) row.current_path = lines.home(*next);
     if (has_left_again || lines.at(*step).by != FileLines::By::kRun) continue;
     row.current_path = lines.now(item).value_or(row.current_path);
-    const std::string* identity = lines.identity(item);
-    if (!identity || identity_of(row.current_path) == *identity) continue;
-    locator.look_into(folder, {});
-    const auto found = lines.is_folder(item) ? locator.folder_with(*identity) : locator.file_with(*identity);
-    if (found) row.current_path = *found;
+    row.current_path = find_in(folder, lines, item, std::move(row.current_path), locator);
   }
   const GoneFiles gone(db, lines);
   for (SessionOperation& row : rows) tell_what_is_still_true(row, lines, gone);
@@ -416,14 +422,20 @@ FileMoves find_file_moves(Database& db, const std::string& query, std::optional<
   std::ranges::reverse(found);
   const FileLines lines = read_history("Failed to search file moves", [&] { return FileLines::read(db); });
   FoldersBeside listed;
+  FileLocator locator;
   for (FoundOperation& each : found) {
     const auto step = lines.find(each.operation.id);
     each.operation.undone = each.operation.undone && (!step || is_back(lines, *step));
-    std::string path = step ? lines.now(lines.at(*step).item).value_or("") : each.operation.target_path;
-    // A person may have given another name to a folder around it.
-    const std::string* identity = step ? lines.identity(lines.at(*step).item) : nullptr;
-    const auto found_place = identity ? find_folder(path, *identity, {}, listed) : std::nullopt;
-    if (found_place) path = *found_place;
+    std::string path = each.operation.target_path;
+    if (step) {
+      const FileLines::Item item = lines.at(*step).item;
+      path = lines.now(item).value_or("");
+      // A person may have given another name to a folder around it.
+      const std::string* identity = lines.identity(item);
+      if (const auto there = identity ? find_folder(path, *identity, {}, listed) : std::nullopt)
+        path = *there;
+      path = find_in(lines.folder_of(lines.at(*step).session), lines, item, std::move(path), locator);
+    }
     const bool exists = !path.empty() && file_facts_behind_links(path);
     moves.matches.push_back({std::move(each), std::move(path), exists});
   }

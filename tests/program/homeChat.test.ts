@@ -97,6 +97,19 @@ test("what can't go back is named, also when the person has taken another file h
   await expect.poll(() => filesIn(folder)).toContain("beach (restored).jpg");
 });
 
+test("a sorted file that the person has dragged elsewhere can be asked back", async () => {
+  const { folder, page } = await startChat(["May bill.pdf", "beach.jpg"]);
+  await typeMessage(page, "sort my Downloads");
+  await press(page, "Apply plan");
+  await expect.poll(() => filesIn(folder).every((file) => file.includes("/"))).toBe(true);
+  mkdirSync(`${folder}/Bills`);
+  renameSync(`${folder}/Documents/May bill.pdf`, `${folder}/Bills/May bill.pdf`);
+  await typeMessage(page, "put May bill.pdf back");
+  await page.getByText("Found it in Bills.").waitFor();
+  await press(page, "Move it back: May bill.pdf");
+  await expect.poll(() => filesIn(folder)).toContain("May bill.pdf");
+});
+
 test("asked to find duplicates, it offers to move only those", async () => {
   const { folder, page } = await startChat(["a.txt", "song.mp3"]);
   write(folder, { "copy of a.txt": "This is a.txt" });

@@ -579,6 +579,20 @@ TEST_F(ToldTest, AFileThatAnUndoHasTakenBackToAnEarlierSortIsToldThere) {
     EXPECT_EQ(get_session_details(*db, run, true).operations.at(0).current_path, folder / "x/a");
 }
 
+TEST_F(ToldTest, TheSearchNamesWhereAPersonHasPutAFile) {
+  for (const char* file : {"todo", "bill"}) put(file, file);
+  const std::string run = sort({{"todo", "x/todo"}, {"bill", "x/bill"}});
+  move_by_hand("x/todo", "x/tasks");
+  move_by_hand("x/bill", "y/bill");
+  const auto found_at = [&](const char* name) {
+    return find_file_moves(*db, name, {}).matches.at(0).current_path;
+  };
+  EXPECT_EQ(found_at("todo"), folder / "x/tasks");
+  EXPECT_EQ(found_at("bill"), folder / "y/bill");
+  undo(run);
+  EXPECT_EQ(found_at("todo"), folder / "tasks");
+}
+
 TEST_F(ToldTest, WhatHasLeftAgainIsToldWhereItHadComeBackTo) {
   put("a", "a");
   const std::string first = sort({{"a", "x/a"}});

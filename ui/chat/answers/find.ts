@@ -213,11 +213,12 @@ function leadOf(
     const found = hasMore ? "many" : count > 1 || areOnlyClose ? "several" : "found";
     return [t(`chatHome.engine.find.lead.${found}`, { folder, count })];
   }
-  const isThere = folderOf(path) === folderOf(move.sourcePath); // Else the person has moved it since its undo.
+  const isThere = folderOf(path) === folderOf(move.sourcePath);
+  const wasPutThere = !move.undone && folderOf(path) === folderOf(move.targetPath); // Else by the person.
   const key =
     isThere && move.undone
       ? "backHome"
-      : isThere || move.undone
+      : isThere || !wasPutThere
         ? "found"
         : ruleOf(move.prompt)
           ? "rule"

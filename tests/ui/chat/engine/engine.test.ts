@@ -76,7 +76,12 @@ const usual = {
 };
 
 function start(commands: Parameters<typeof startCore>[0] = {}, agent?: Agent) {
-  const { calls, send } = startCore({ ...usual, ...commands });
+  const { find_file_moves: find, ...others } = commands;
+  const find_file_moves = (args: never) => {
+    const { matches } = (find?.(args) ?? { matches: [] }) as { matches: { currentPath: string }[] };
+    return { matches: matches.map((move) => ({ targetPath: move.currentPath, ...move })) }; // Untouched since.
+  };
+  const { calls, send } = startCore({ ...usual, ...others, ...(find && { find_file_moves }) });
   const chat = new ChatHomeEngine(agent && (async () => agent));
   const count = (name: string) => calls.filter(({ command }) => command === name).length;
   const last = <Kind extends BlockKind>(kind: Kind) =>
