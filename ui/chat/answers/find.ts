@@ -61,7 +61,8 @@ export const findQuietly = (turn: TurnContext, term: string): Promise<Findings> 
 
 // "Put the shopping list back" is about one file, which may be called shopping.txt. Answers the first that has a way back.
 export async function offerWayBack(turn: TurnContext, term: string): Promise<string | undefined> {
-  const [longest = term] = term.split(" ").toSorted((a, b) => b.length - a.length);
+  const isFileName = /\.[\p{L}\d]{1,5}$/u.test(term); // Then no other file is meant.
+  const [longest = term] = isFileName ? [] : term.split(" ").toSorted((a, b) => b.length - a.length);
   for (const name of new Set([term, longest])) {
     const findings = await untilStopped(
       turn,

@@ -1172,6 +1172,8 @@ test("one file that shall go back is found, and not the whole sort undone", asyn
   expect(last("files").files).toMatchObject([{ name: "shopping.txt", moveBack: { to: file.sourcePath } }]);
   await chat.act({ type: "question.answer", blockId: last("question").id, optionId: "undo" });
   expect(last("text").text).toMatch(/undo/i);
+  await chat.send("put shopping list.txt back"); // That one, and no other.
+  expect([...blocksOf(chat.active!)].filter(({ kind }) => kind === "files")).toHaveLength(1);
 });
 
 test.each(["my sister put my photos back on her camera"])("%j isn't taken for an undo", async (message) => {
