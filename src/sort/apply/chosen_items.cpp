@@ -39,10 +39,7 @@ class ItemsRun {
       : db_(db), words_(words), entry_(entry), try_first_(try_first), run_(run) {}
 
   ChosenItemsResult carry_out(const std::vector<CheckedItem>& items) {
-    count_ = std::ranges::count_if(items, [](const CheckedItem& item) {
-      const auto* chosen = std::get_if<ChosenItem>(&item);
-      return !chosen || chosen->is_asked_for;
-    });
+    count_ = items.size();
     if (count_ > 0) emit_moves_progress(run_, 0, count_);
     for (const CheckedItem& item : items) {
       if (const auto* chosen = std::get_if<ChosenItem>(&item)) still_to_move_.insert(chosen->from);
@@ -187,7 +184,7 @@ class ItemsRun {
   void record(const ItemOutcome& outcome, bool is_asked_for = true) {
     // Whoever may not move the first item may most likely move none, and hears what to do about it.
     if (outcome.denied && result_.done + result_.failed == 0) throw apply_error(*outcome.denied);
-    if (outcome.kind == Kind::kDone) ++(is_asked_for ? result_.done : went_along_);
+    if (outcome.kind == Kind::kDone) ++result_.done;
     if (outcome.kind == Kind::kSkipped && is_asked_for) ++result_.skipped;
     if (outcome.kind == Kind::kFailed) ++result_.failed;
     if (!outcome.text.empty()) result_.errors.push_back(outcome.text);
@@ -196,7 +193,7 @@ class ItemsRun {
 
   ChosenItemsResult finish() {
     result_.cancelled = is_stopped_;
-    const auto summary = ledger_ ? ledger_->close(result_.done + went_along_) : LedgerRun::Summary();
+    const auto summary = ledger_ ? ledger_->close(result_.done) : LedgerRun::Summary();
     if (!summary.has_entry) {
       log_info("{}: nothing {} ({} skipped, {} failed{})", words_.command, words_.done, result_.skipped,
                result_.failed, is_stopped_ ? ", stopped" : "");
@@ -230,7 +227,6 @@ class ItemsRun {
   std::vector<const ChosenItem*> together_;
   std::vector<Waiting> waiting_;
   std::unordered_set<std::string> still_to_move_, moved_;
-  uint32_t went_along_ = 0;
   bool is_stopped_ = false;  // Before everything was done.
   size_t count_ = 0;         // Of all items.
   ChosenItemsResult result_;

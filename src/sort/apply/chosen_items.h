@@ -42,7 +42,7 @@ struct ChosenItem {
   IfFailed if_failed;  // "\"a\" could not be moved: {cause}"
 
   std::filesystem::path with = {};  // The file to which it belongs. It moves only behind that one.
-  bool is_asked_for = true;         // Or it only goes along, and isn't counted.
+  bool is_asked_for = true;         // Or it only goes along, and nobody misses it if it stays.
 };
 
 // What became of an item.

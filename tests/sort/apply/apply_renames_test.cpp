@@ -73,6 +73,7 @@ TEST_F(ApplyRenamesTest, PhotosTakeTheirEditsAlongWhenTheySwapTheirNames) {
   const std::vector<std::string> before = tree();
   const RenameResult result = rename({{"1.jpg", "2"}, {"2.jpg", "1"}});
   EXPECT_THAT(tree(), ElementsAre("1.jpg: 2.jpg", "1.xmp: 2.xmp", "2.jpg: 1.jpg", "2.xmp: 1.xmp"));
+  EXPECT_EQ(result.renamed_files, 4);
   EXPECT_THAT(texts(result.errors), IsEmpty());
   undo(*result.session_id);
   EXPECT_EQ(tree(), before);
