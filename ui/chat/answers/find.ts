@@ -190,7 +190,9 @@ async function withWayBack(path: string, move?: FileMoveMatch): Promise<Candidat
   return { path, move: { ...last, sourcePath }, backTo };
 }
 
-const isOnlyRenamed = (path: string, move: FileMoveMatch) => folderOf(path) === folderOf(move.sourcePath);
+// Else by the person.
+const wasPutThere = (path: string, { undone, targetPath }: FileMoveMatch) =>
+  !undone && folderOf(path) === folderOf(targetPath);
 
 function leadOf(
   { candidates, hasMore, areOnlyClose, vanished }: Findings,
@@ -215,11 +217,10 @@ function leadOf(
     return [t(`chatHome.engine.find.lead.${found}`, { folder, count })];
   }
   const isThere = folderOf(path) === folderOf(move.sourcePath);
-  const wasPutThere = !move.undone && folderOf(path) === folderOf(move.targetPath); // Else by the person.
   const key =
     isThere && move.undone
       ? "backHome"
-      : isThere || !wasPutThere
+      : isThere || !wasPutThere(path, move)
         ? "found"
         : ruleOf(move.prompt)
           ? "rule"
@@ -240,8 +241,8 @@ export function showFiles(
 ) {
   const files = candidates.map(({ path, move, backTo }): FoundFile => {
     const folder = breadcrumb(folderOf(path), turn.home);
-    const when = move && !move.undone && moment("whenLower", timeOf(move.createdAt));
-    const verb = move && isOnlyRenamed(path, move) ? "renamed" : "moved";
+    const when = move && wasPutThere(path, move) && moment("whenLower", timeOf(move.createdAt));
+    const verb = move && folderOf(path) === folderOf(move.sourcePath) ? "renamed" : "moved";
     return {
       path,
       name: nameOf(path),
