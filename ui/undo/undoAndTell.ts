@@ -127,7 +127,9 @@ export function sayOthers(
       codes.includes(phrase?.code) ? say(errors[i] ?? "", phrase) : [],
     ),
   );
-  return list([...new Set(told)].slice(0, 3));
+  const all = [...new Set(told)];
+  const more = all.length > 3 && t("history.andMore", { count: all.length - 3 });
+  return sentences([list(all.slice(0, 3)), more]);
 }
 
 // "1 file was found outside the sorted folder, and stays there · 2 files could not be found"
