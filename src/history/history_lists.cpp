@@ -16,6 +16,7 @@
 #include "history/undo/moved_file_trace.h"
 #include "history/undo/undo_session.h"
 #include "os/file_facts.h"
+#include "os/file_manager.h"
 
 namespace quorva {
 
@@ -280,7 +281,7 @@ void count_lost_rows(Database& db, HistoryEntry& entry, int64_t standing) {
 void tell_what_is_still_true(SessionOperation& row, const FileLines& lines, const GoneFiles& gone) {
   Sentence& why = row.why_it_stays;
   const auto step = GoneFiles::tells_that(why) ? lines.find(row.operation.id) : std::nullopt;
-  if (step) {
+  if (step && lines.at(*step).stands()) {
     const FileLines::Item item = lines.at(*step).item;
     why = gone.contains(item) ? GoneFiles::as_it_is_now(why, lines.is_folder(item)) : Sentence();
   }
@@ -328,7 +329,12 @@ void find_files(Database& db, const std::string& session_id, std::vector<Session
         row.why_it_stays = {};  // What was said of a removed folder, which is back.
         if (has_gone_with_run(lines, *step)) row.why_it_stays = Sentence(kEmptyFolderGone);  // Since then.
       }
-      row.operation.undone = !has_gone && !comes_later && !is_deleted_copy(lines, *step);
+      const bool is_deleted = is_deleted_copy(lines, *step);
+      if (is_deleted) {
+        row.current_path = lines.target(lines.last_step(item));
+        row.why_it_stays = {kFileGone, {{"file", row.current_path}}};
+      }
+      row.operation.undone = !has_gone && !comes_later && !is_deleted;
       if (!row.operation.undone) continue;
     }
     const std::vector<int>& steps = lines.steps_of(item);

@@ -135,6 +135,10 @@ TEST_F(HistoryCommandsTest, ACopyThatWasSortedBeforeItWasSetAsideIsNotMissedTher
                     HasSubstr(R"("filesFailed":0)")));
   EXPECT_THAT(call("get_sort_history", {{"order", "asc"}}),
               AllOf(HasSubstr(R"("opsTotal":2,"opsRestored":1,)"), HasSubstr(R"("copiesDeleted":1)")));
+  const SessionDetails told = get_session_details(*db, older, true);
+  const std::string gone = (folder / "_Duplicates/copy").native();
+  EXPECT_EQ(told.operations.at(1).current_path, gone);
+  EXPECT_EQ(told.operations.at(1).why_it_stays.text, "File not found: " + gone);
 }
 
 TEST_F(HistoryCommandsTest, ACopyThatWasSetAsideAgainAfterItsUndoIsNotCalledDeleted) {
