@@ -668,6 +668,12 @@ bool was_taken_out(const UndoContext& context, int step) {
   return false;
 }
 
+int step_before_taken_out(const UndoContext& context, int step) {
+  const FileLines::Item item = context.lines->at(step).item;
+  const bool was_first = may_be_taken_out(*context.lines, item) && was_taken_out(context, step);
+  return was_first ? step : context.lines->last_step(item);
+}
+
 bool is_away_with_run(const FileLines& lines, FileLines::Item folder) {
   const auto& fates = lines.fates(folder);
   if (fates.empty() || was_removed_since(lines, folder)) return !fates.empty();

@@ -55,6 +55,8 @@ bool was_moved_on(const FileLines& lines, int step);
 // it on.
 bool was_taken_out(const UndoContext& context, int step);
 bool may_be_taken_out(const FileLines& lines, FileLines::Item item);  // Tells at once of nearly all files.
+// What had brought it to where the person took it from. Others may have moved it elsewhere since.
+int step_before_taken_out(const UndoContext& context, int step);
 
 // Of a folder that isn't there: whether a run that still stands has removed it, or one that had made it was
 // undone. Else a person has deleted it.

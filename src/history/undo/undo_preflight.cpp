@@ -73,8 +73,9 @@ bool must_stay(const WayBack& way) {
           !GoneFiles::was_looked_for_in_vain(way));
 }
 
-PreflightEntry entry_of(const FileLines::Step& step, const WayBack& way, const std::string& last_place) {
+PreflightEntry entry_of(const UndoContext& context, int number, const WayBack& way) {
   using Kind = TraceOutcome::Kind;
+  const FileLines::Step& step = context.lines->at(number);
   PreflightEntry entry{.operation_id = step.id,
                        .file_name = step.name,
                        .recorded_target = step.to,
@@ -95,7 +96,7 @@ PreflightEntry entry_of(const FileLines::Step& step, const WayBack& way, const s
     entry.status = PreflightStatus::kMissing;
     if (way.found.kind == Kind::kOutside) {
       entry.missing_reason = "found_elsewhere";
-      entry.recorded_target = last_place;
+      entry.recorded_target = context.lines->target(step_before_taken_out(context, number));
     }
     if (must_stay(way)) entry.missing_reason = "must_stay";
     if (must_stay(way) || way.reason.code == kOtherInPlace.code) entry.why_it_stays = way.reason;
@@ -110,8 +111,7 @@ void tell(PreflightResult& result, const UndoContext& context) {
     const auto known = context.ways.find(step.item);
     if (known == context.ways.end() || known->second.operation_id != step.id) continue;
     const WayBack& way = known->second;
-    const PreflightEntry& entry = result.operations.emplace_back(
-        entry_of(step, way, context.lines->target(context.lines->last_step(step.item))));
+    const PreflightEntry& entry = result.operations.emplace_back(entry_of(context, number, way));
     if (entry.is_modified) result.warnings.push_back({kModifiedSince, {{"file", step.name}}});
     const fs::path &place = way.found.path, &then = way.then;
     const bool stays = must_stay(way) && !entry.waits_for;

@@ -53,20 +53,27 @@ bool is_contradiction(const std::exception& fault) {
 
 // What is told of a place goes along when a folder around that has moved.
 void tell_place_in(Sentence& told, const std::unordered_map<std::string, fs::path>& moved_folders) {
-  constexpr const Phrase* kAllOfPlaces[] = {&kOnlyOutside,    &kFolderOutside,  &kFileGone,
-                                            &kFolderNotFound, &kWaitsForFolder, &kGoesHomeToo};
+  constexpr const Phrase* kAllOfPlaces[] = {&kOnlyOutside,    &kFolderOutside, &kFileGone,  &kFolderNotFound,
+                                            &kWaitsForFolder, &kGoesHomeToo,   &kNotPutBack};
   const auto phrase = std::ranges::find(kAllOfPlaces, told.code, &Phrase::code);
   if (phrase == std::end(kAllOfPlaces)) return;
   for (Fact& fact : told.facts) {
-    auto& place = std::get<std::string>(fact.value);
-    for (const std::string_view folder : folder_ancestors(place)) {
+    auto* place = std::get_if<std::string>(&fact.value);
+    if (!place) continue;
+    for (const std::string_view folder : folder_ancestors(*place)) {
       const auto now = moved_folders.find(std::string(folder));
       if (now == moved_folders.end()) continue;
-      place.replace(0, folder.size(), now->second.native());
+      place->replace(0, folder.size(), now->second.native());
       break;
     }
   }
   told = Sentence(**phrase, std::move(told.facts));
+}
+
+// `file` is where it lies, and stays.
+Sentence folder_not_made(const fs::path& file, const fs::path& home, const Sentence& cause) {
+  const Sentence not_made(kOldFolderNotMade, {{"folder", home.parent_path().native()}, {"cause", cause}});
+  return {kNotPutBack, {{"file", file.native()}, {"cause", not_made}}};
 }
 
 // A folder, which may go with this undo.
@@ -333,7 +340,7 @@ std::optional<Sentence> Undoing::obstacle(const Finding& finding, Item item, con
   if (!error && !thing.is_folder && !has_room(item, finding.facts(item), to))
     error = std::make_error_code(std::errc::no_space_on_device);
   if (!error) return std::nullopt;
-  return Sentence(kNotPutBack, {{"file", newest(own_.at(item)).name}, {"cause", sentence_of(error)}});
+  return Sentence(kNotPutBack, {{"file", finding.path(item).native()}, {"cause", sentence_of(error)}});
 }
 
 bool Undoing::is_away(const fs::path& folder) {
@@ -486,7 +493,11 @@ WayBack Undoing::way_of(Item item, const Own& own, const Finding& finding, const
     if (lost && !finding.is_still_at(item, way.found.path.parent_path() / FileLines::name_in(way.home)))
       way.reason = old_name(lines, item, *lost, way.home).value_or(Sentence());
     const std::string_view name = FileLines::name_in(left), own_name = FileLines::name_in(way.home);
-    if (way.leads_home() && name != own_name && is_restored_name(name, own_name))
+    // Only to where its person had put it, when an older run stands.
+    const int first = finding.after().first_steps().at(item);
+    const bool goes_halfway =
+        first > own.steps.front() && lines.home_place(first) != lines.home_place(own.steps.front());
+    if (way.leads_home() && (goes_halfway || (name != own_name && is_restored_name(name, own_name))))
       way.reason = {kGoesHomeToo, {{"file", name}, {"place", way.home}}};
     return way;
   }
@@ -517,7 +528,7 @@ WayBack Undoing::way_of(Item item, const Own& own, const Finding& finding, const
     case Reason::kBelongsTo: {
       const Item other = decision.stays_with.at(item);
       const Sentence cause(kBelongsTo, {{"file", finding.things().at(other).place.name}});
-      fail({kNotPutBack, {{"file", newest(own).name}, {"cause", cause}}});
+      fail({kNotPutBack, {{"file", way.found.path.native()}, {"cause", cause}}});
       const auto own_other = own_.find(other);
       if (own_other == own_.end() || decision.stays.at(other) != Reason::kTaken) return way;
       way.waits_for = newest(own_other->second).id;
@@ -530,12 +541,7 @@ WayBack Undoing::way_of(Item item, const Own& own, const Finding& finding, const
       break;
   }
   const Sentence cause = sentence_of(std::make_error_code(std::errc::not_a_directory));
-  return fail(folder_not_made(own, way.home, cause));
-}
-
-Sentence Undoing::folder_not_made(const Own& own, const fs::path& home, const Sentence& cause) const {
-  const Sentence not_made(kOldFolderNotMade, {{"folder", home.parent_path().native()}, {"cause", cause}});
-  return {kNotPutBack, {{"file", newest(own).name}, {"cause", not_made}}};
+  return fail(folder_not_made(way.found.path, way.home, cause));
 }
 
 TraceOutcome Undoing::found(Item item, const Own& own, const Finding& finding) {
@@ -576,11 +582,11 @@ WayBack Undoing::missing(WayBack way, const Own& own) {
   if (context_.run.stopped()) {  // A search that was stopped has found nothing.
     way.end = End::kNotReached;
   } else if (way.found.kind == Kind::kOutside) {
-    const Item item = oldest(own).item;
-    const std::string& last = lines.at(lines.last_step(item)).to;  // Another folder may stand for its own.
-    way.reason = lines.is_folder(item)
-                     ? Sentence(kFolderOutside, {{"folder", last}, {"place", place.native()}})
-                     : Sentence(kOnlyOutside, {{"file", last}, {"place", place.native()}});
+    // Another folder may stand for its own by now.
+    const std::string& left = lines.at(step_before_taken_out(context_, own.steps.back())).to;
+    way.reason = lines.is_folder(oldest(own).item)
+                     ? Sentence(kFolderOutside, {{"folder", left}, {"place", place.native()}})
+                     : Sentence(kOnlyOutside, {{"file", left}, {"place", place.native()}});
   } else if (is_away) {
     way.reason = {kDriveAway, {{"folder", place.parent_path().native()}}};
   } else if (is_deleted_from_duplicates(lines, own.steps.front())) {
@@ -775,10 +781,10 @@ void Undoing::fail(WayBack& way, const Own& own, const Moving::Failure& failure)
   const auto& [move, result] = failure;
   way.end = End::kFailed;
   if (result.step == LedgerMoveResult::Step::kMakeFolder) {
-    way.reason = folder_not_made(own, move.to, result.reason);
+    way.reason = folder_not_made(move.from, move.to, result.reason);
   } else {
     const Sentence cause = result.error ? reason_of_failed_move(move, result) : result.reason;
-    way.reason = {kNotPutBack, {{"file", newest(own).name}, {"cause", cause}}};
+    way.reason = {kNotPutBack, {{"file", move.from.native()}, {"cause", cause}}};
   }
   log_warn("Not put back: {} -> {}: {}", move.from.native(), move.to.native(), way.reason.text);
   // A person may just have put something there, or taken it away. Then the next look tells.

@@ -77,7 +77,6 @@ class Undoing {
   void tell_places_now(const Finding& finding, const Moving& moving);
   void tell_of_others(const Finding& finding, const Decision& decision, const Moving* moving = nullptr);
   WayBack way_of(Item item, const Own& own, const Finding& finding, const Decision& decision);
-  Sentence folder_not_made(const Own& own, const std::filesystem::path& home, const Sentence& cause) const;
   TraceOutcome found(Item item, const Own& own, const Finding& finding);
   WayBack missing(WayBack way, const Own& own);
 

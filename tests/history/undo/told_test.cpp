@@ -402,6 +402,22 @@ TEST_F(ToldTest, WhatWasDraggedAwayIsNamedWhereItHadLainThoughALaterFolderOfThat
               ElementsAre(testing::StartsWith("Not moved: " + (folder / "Music/song").native())));
 }
 
+TEST_F(ToldTest, WhatWasDraggedToAnotherFolderAndSortedThereIsBackInThat) {
+  const fs::path desktop = folder.parent_path() / "other";
+  for (const char* file : {"a", "../other/b"}) put(file, file);
+  const std::string run = sort({{"a", "x/a"}});
+  move_by_hand("x/a", "../other/a");
+  sort_in(desktop, *db, {{"a", "y/a"}, {"b", "y/b"}});
+  const Texts goes_there = {"a goes back to its own place: " + (desktop / "a").native()};
+  EXPECT_EQ(all(check_all().errors), goes_there);
+  EXPECT_EQ(all(restore_all().errors), goes_there);
+  EXPECT_EQ(place("a"), desktop / "a");
+  EXPECT_EQ(check(run).operations.at(0).recorded_target, folder / "x/a");
+  EXPECT_EQ(all(undo(run).errors),
+            Texts{fmt::format("Not moved: {} (a matching file is at {}, outside the sorted folder)",
+                              (folder / "x/a").native(), (desktop / "a").native())});
+}
+
 TEST_F(ToldTest, WhatStaysIsToldWhereItLiesAfterTheUndo) {
   const fs::path other = folder.parent_path() / "other", box = other / "Box", now = other / "Corner/Box";
   for (const char* file : {"trip/file", "dragged", "../other/Box/x", "../other/Corner/x", "../other/gone"})

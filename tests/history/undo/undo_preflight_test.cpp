@@ -273,7 +273,7 @@ TEST_F(UndoPreflightTest, TellsWhatMustStayAsItsFolderMayNotBeChanged) {
   const PreflightResult result = as_another_user([&] { return check(session); });
   fs::permissions(folder / "x", fs::perms(0755));
   EXPECT_THAT(told(result), ElementsAre("a: missing (must_stay)", "b: ok"));
-  EXPECT_THAT(texts(result.warnings), ElementsAre(testing::HasSubstr("restore a: Permission denied")));
+  EXPECT_THAT(texts(result.warnings), ElementsAre(testing::EndsWith("/x/a: Permission denied")));
   EXPECT_EQ(result.operations[0].why_it_stays.text, result.warnings[0].text);
   EXPECT_THAT(told(check(session)), ElementsAre("a: ok", "b: ok"));
 
@@ -433,9 +433,10 @@ TEST_F(UndoPreflightTest, PromisesNoFileWhoseFolderHasLostItsPlaceToAFile) {
   put("docs", "a file");
   const PreflightResult result = check(session);
   EXPECT_THAT(told(result), ElementsAre("a: missing (must_stay)", "b: missing (must_stay)", "c: ok"));
-  EXPECT_THAT(texts(result.warnings),
-              ElementsAre("Failed to restore a: Cannot create directory: " + (folder / "docs").native(),
-                          "Failed to restore b: Cannot create directory: " + (folder / "docs/old").native()));
+  EXPECT_THAT(
+      texts(result.warnings),
+      ElementsAre(testing::HasSubstr("/x/a: Cannot create directory: " + (folder / "docs").native()),
+                  testing::HasSubstr("/x/b: Cannot create directory: " + (folder / "docs/old").native())));
   EXPECT_EQ(undo(session).files_failed, 2u);
   EXPECT_THAT(tree(), ElementsAre("c: c", "docs: a file", "x/a: docs/a", "x/b: docs/old/b"));
 }
@@ -450,7 +451,7 @@ TEST_F(UndoPreflightTest, TellsWhyAFileMustStayThatALaterRunHasMovedOn) {
   const PreflightResult result = check(session);
   EXPECT_THAT(told(result), ElementsAre("a: missing (must_stay) at Office/Paper/a"));
   EXPECT_THAT(texts(result.warnings),
-              ElementsAre(testing::HasSubstr("Failed to restore a: Cannot create directory")));
+              ElementsAre(testing::HasSubstr("Office/Paper/a: Cannot create directory")));
 }
 
 TEST_F(UndoPreflightTest, AFileThatStaysWhereThePersonHasPutItGoesNowhere) {
