@@ -96,9 +96,9 @@ const json::Record HistoryEntry::record{
 };
 
 // An undo that was killed before it had put anything back can be continued, but has nothing to tell. Nor has
-// one that only removed empty folders.
+// one that only removed empty folders. A run that goes on with an entry keeps it in its place meanwhile.
 constexpr std::string_view kIsInHistory = R"sql(
-  status <> 'in_progress' AND (session_type <> 'undo' OR file_count > 0
+  (status <> 'in_progress' OR file_count > 0) AND (session_type <> 'undo' OR file_count > 0
     OR (duration_ms IS NULL AND EXISTS (SELECT 1 FROM file_operations WHERE session_id = s.id))))sql";
 
 std::vector<HistoryEntry> list_sort_history(const Connection& db, const HistoryPage& page) {

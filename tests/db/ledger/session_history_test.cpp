@@ -91,6 +91,9 @@ TEST_F(SessionHistory, TellsWhatWasCutOffUntilItIsContinued) {
   reopen_completed_session(db, "s");
   add_session_counts(db, "s", 1, 0, 5);
   EXPECT_FALSE(cut_off());
+  reopen_completed_session(db, "s");  // A rule goes on with it.
+  EXPECT_EQ(count_finished_sessions(db), 1);
+  EXPECT_FALSE(cut_off());
 }
 
 TEST_F(SessionHistory, OffersTheNewestRunThatCanBeUndone) {
