@@ -218,6 +218,8 @@ test.each<[Locale, ...string[]]>([
 
 test.each<[Locale, string, number | undefined]>([
   ["en", "undo the last two sorts", 2],
+  ["en", "undo the last two", 2],
+  ["en", "show what I can undo", undefined],
   ["en", "undo both", 2],
   ["en", "undo everything", undefined],
   ["de", "Mach die letzten 3 Änderungen rückgängig", 3],
