@@ -52,7 +52,9 @@ export function figuresOf(card: PlanCard): { label: string; value: string }[] {
     `${wording}.${applied ? "done" : "planned"}`,
     applied?.filesMoved ?? counts.moving,
   ] as const;
-  const space = ["space", cleanup?.space ?? ""] as const;
+  // Of all that were planned.
+  const isPart = applied?.filesMoved !== undefined && applied.filesMoved < counts.moving;
+  const space = isPart ? [] : [["space", cleanup?.space ?? ""] as const];
   const folders = ["newFolders", applied?.foldersCreated ?? counts.newFolders] as const;
   const planned = counts.moving + (counts.onlyRenamed ?? 0);
   const done = applied ? (applied.filesMoved ?? 0) + (applied.renamed ?? 0) : planned;
@@ -65,8 +67,8 @@ export function figuresOf(card: PlanCard): { label: string; value: string }[] {
       left,
     ],
     moves: [moving, folders, left],
-    duplicates: [moving, space, ["kept", cleanup?.kept ?? counts.leftInPlace] as const],
-    setAside: [moving, space],
+    duplicates: [moving, ...space, ["kept", cleanup?.kept ?? counts.leftInPlace] as const],
+    setAside: [moving, ...space],
   };
   return figures[kind].map(([key, value]) => ({
     label: t(`chatHome.ui.plan.figure.${key}`),
