@@ -184,10 +184,9 @@ void Finding::give_own_names() {
     if (!name) continue;
     if (!taken) taken = homes_of_others();
     const Place own = {thing.home->folder, *name};
-    const bool makes_room = own == thing.place && std::ranges::any_of(things_, [&](const auto& each) {
-                              return each.first != item && each.second.home == own;
-                            });
-    if (taken->contains(own) || makes_room) continue;
+    const bool belongs_to_other = std::ranges::any_of(
+        things_, [&](const auto& each) { return each.first != item && each.second.home == own; });
+    if (taken->contains(own) || belongs_to_other) continue;
     thing.home = own;
     thing.if_taken = Thing::IfTaken::kGoesBeside;
   }

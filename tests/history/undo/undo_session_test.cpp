@@ -659,6 +659,19 @@ TEST_F(UndoSessionTest, FilesThatThePersonHasExchangedBetweenFoldersGoHomeEachTo
   EXPECT_THAT(tree(), ElementsAre("a: a", "b: b", "c: c"));
 }
 
+TEST_F(UndoSessionTest, AFileThatCameBackBesideAnotherDoesntTakeItsNameFromIt) {
+  put("a", "old");
+  const std::string first = sort({{"a", "x/a"}});
+  put("a", "new");
+  undo(first, UndoAction::kRename);
+  const std::vector<std::string> before = tree();
+  EXPECT_THAT(before, ElementsAre("a (restored): old", "a: new"));
+  undo(sort({{"a (restored)", "x/a (restored)"}, {"a", "x/a"}}));
+  EXPECT_EQ(tree(), before);
+  undo(sort({{"a", "x/a"}, {"a (restored)", "x/a (restored)"}}));
+  EXPECT_EQ(tree(), before);
+}
+
 TEST_F(UndoSessionTest, AFileThatThePersonHadTakenHomeBeforeIsHomeForBothRuns) {
   put("a", "a");
   const std::string first = sort({{"a", "x/a"}});

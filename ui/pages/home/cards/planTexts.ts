@@ -48,14 +48,15 @@ export function figuresOf(card: PlanCard): { label: string; value: string }[] {
   const { counts, cleanup, applied } = card;
   const kind = planKindOf(card);
   const wording = isGathering(card) ? "sort" : kind;
+  // What was planned tells nothing once only a part was done.
+  const isPart = applied?.filesMoved !== undefined && applied.filesMoved < counts.moving;
+  const known = <T>(done: T | undefined, planned: T) => done ?? (isPart ? undefined : planned);
   const moving = [
     `${wording}.${applied ? "done" : "planned"}`,
     applied?.filesMoved ?? counts.moving,
   ] as const;
-  // Of all that were planned.
-  const isPart = applied?.filesMoved !== undefined && applied.filesMoved < counts.moving;
-  const space = isPart ? [] : [["space", cleanup?.space ?? ""] as const];
-  const folders = ["newFolders", applied?.foldersCreated ?? counts.newFolders] as const;
+  const space = ["space", known(undefined, cleanup?.space ?? "")] as const;
+  const folders = ["newFolders", known(applied?.foldersCreated, counts.newFolders)] as const;
   const planned = counts.moving + (counts.onlyRenamed ?? 0);
   const done = applied ? (applied.filesMoved ?? 0) + (applied.renamed ?? 0) : planned;
   const left = ["left", counts.leftInPlace + Math.max(0, planned - done)] as const;
@@ -63,17 +64,21 @@ export function figuresOf(card: PlanCard): { label: string; value: string }[] {
     sort: [
       moving,
       folders,
-      [`renamed.${card.renamedNoun}`, applied?.filesRenamed ?? counts.renamed] as const,
+      [`renamed.${card.renamedNoun}`, known(applied?.filesRenamed, counts.renamed)] as const,
       left,
     ],
     moves: [moving, folders, left],
-    duplicates: [moving, ...space, ["kept", cleanup?.kept ?? counts.leftInPlace] as const],
-    setAside: [moving, ...space],
+    duplicates: [moving, space, ["kept", cleanup?.kept ?? counts.leftInPlace] as const],
+    setAside: [moving, space],
   };
-  return figures[kind].map(([key, value]) => ({
-    label: t(`chatHome.ui.plan.figure.${key}`),
-    value: typeof value === "number" ? number(value) : value,
-  }));
+  return figures[kind].flatMap(([key, value]) =>
+    value === undefined
+      ? []
+      : {
+          label: t(`chatHome.ui.plan.figure.${key}`),
+          value: typeof value === "number" ? number(value) : value,
+        },
+  );
 }
 
 // Empty when the plan covers everything.
