@@ -125,7 +125,9 @@ void create_revert_session(const Connection& db, std::string_view id, std::strin
 }
 
 void complete_revert_session(const Connection& db, std::string_view id) {
-  db.run("UPDATE sort_sessions SET status = 'completed', file_count = 1 WHERE id = ?", id);
+  db.run(fmt::format("UPDATE sort_sessions SET status = 'completed', file_count = ({}) WHERE id = ?",
+                     count_files("sort_sessions.id")),
+         id);
 }
 
 void create_restore_session(const Connection& db, std::string_view id, std::string_view folder,

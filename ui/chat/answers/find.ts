@@ -217,12 +217,14 @@ function leadOf(
     return [t(`chatHome.engine.find.lead.${found}`, { folder, count })];
   }
   const isThere = folderOf(path) === folderOf(move.sourcePath);
+  const rule = ruleOf(move.prompt);
+  const isOneOfSome = rule?.includes(", "); // Activity doesn't tell which of the rules.
   const key =
     isThere && move.undone
       ? "backHome"
-      : isThere || !wasPutThere(path, move)
+      : isThere || isOneOfSome || !wasPutThere(path, move)
         ? "found"
-        : ruleOf(move.prompt)
+        : rule
           ? "rule"
           : "sort";
   return [

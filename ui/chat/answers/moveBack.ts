@@ -108,6 +108,7 @@ export async function moveLeftoversBack(turn: TurnContext, block: ChatBlock & { 
 
   const moved: MovedBack[] = [];
   const staying = new Set(items);
+  const gone: (Leftover & { to: string })[] = [];
   const whyNot = new Map<string, Partial<Leftover>>(); // By their paths.
   for (const item of movable) {
     if (turn.signal.aborted) break;
@@ -116,12 +117,18 @@ export async function moveLeftoversBack(turn: TurnContext, block: ChatBlock & { 
       moved.push({ ...end, isFolder: item.isFolder });
       staying.delete(item);
     }
+    if (end.kind === "gone") gone.push(item);
     if (end.kind === "failed") whyNot.set(item.path, { detail: end.error });
-    if (end.kind === "changed")
-      whyNot.set(item.path, { to: undefined, detail: t("chatHome.engine.undo.leftover.changed") });
+    if (end.kind === "changed") {
+      const detail = [item.detail, t("chatHome.engine.undo.leftover.changed")].filter(Boolean).join(" · ");
+      whyNot.set(item.path, { to: undefined, detail }); // The first tells where it is.
+    }
   }
   // Some may have gone along with others. After a Stop nobody looks, and the next press does.
   const now = movable.length > 0 ? await lookAnew(turn, [...staying]).catch(() => [...staying]) : items;
+  const isLeft = ({ row }: Leftover) => now.some((item) => item.row?.operationId === row?.operationId);
+  for (const item of gone)
+    if (!isLeft(item)) moved.push({ path: item.to, isFolder: item.isFolder, isRenamed: true }); // With its photo.
   const left = now.map((item) => ({ ...item, ...whyNot.get(item.path ?? "") }));
   turn.update(block.id, "undoResult", (result) => {
     result.leftovers =

@@ -139,7 +139,7 @@ export function titleOf(session: HistoryEntry, kind = sessionKind(session)): str
 
 async function itemOf(session: HistoryEntry): Promise<UndoList["items"][number]> {
   const details = await call("get_session_details", { sessionId: session.id }).catch(() => undefined);
-  const { fileCount, duplicatesSetAside } = session;
+  const { fileCount, duplicatesSetAside, opsRestored: restored, opsTotal, copiesDeleted = 0 } = session;
   const { moved, renamed, copies } = details
     ? countOpen(details.operations)
     : { moved: fileCount - duplicatesSetAside, renamed: 0, copies: duplicatesSetAside };
@@ -150,6 +150,7 @@ async function itemOf(session: HistoryEntry): Promise<UndoList["items"][number]>
     ifAny("chatHome.engine.undo.count.moved", moved),
     ifAny(`chatHome.engine.undo.count.${moved > 0 ? "renamedToo" : "renamedOnly"}`, renamed),
     ifAny(`chatHome.engine.undo.count.${isOnlyCopies ? "toDuplicates" : "duplicatesToo"}`, copies),
+    restored > 0 && t("history.someRestored", { restored, total: opsTotal - copiesDeleted }),
   ];
   const [when, what] = [moment("when", timeOf(session.createdAt)), clauses(parts)];
   return {

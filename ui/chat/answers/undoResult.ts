@@ -154,7 +154,8 @@ export function leftoverOf(file: LeftFile, home: string): Leftover {
   const { undoDestination: to, sessionId, operationId, isFolder, whyItStays } = file;
   const path = placeOf(file);
   const places = { original: breadcrumb(folderOf(to), home), current: breadcrumb(folderOf(path), home) };
-  const known = { name: nameOf(to), isFolder, row: { sessionId, operationId } };
+  const names = [...new Set([to, path].map(nameOf))]; // A person may have given it another one.
+  const known = { name: names.join(" → "), isFolder, row: { sessionId, operationId } };
   if (file.status === "conflict") {
     const kind = file.conflictDetail?.existingFileSize === null ? "Folder" : "";
     return { ...known, path, to, detail: t(`chatHome.engine.undo.leftover.conflict${kind}`, places) };

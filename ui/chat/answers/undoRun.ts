@@ -175,7 +175,7 @@ function count(
     run.restored += restored;
 
     const isUndone = now ? now.status === "undone" : !run.error && !run.isStopped;
-    if (isUndone || (settled > 0 && !run.isStopped)) run.undone.push(sessionId);
+    if (isUndone || (now?.opsRestored && !run.isStopped)) run.undone.push(sessionId);
     else if (run.isStopped) run.notRun.push(sessionId);
     if (now && run.undone.includes(sessionId)) {
       const undoneLeft = Math.max(0, wanted.length - restored);

@@ -695,7 +695,7 @@ export default {
   "sort.safety.after.ways2": "Here are two safer ways:",
   "sort.safety.after.ways3": "Here are some safer ways:",
   "sort.safety.body.emptiesAll.other":
-    "All {count} files would leave the folders you made, like {examples}. Those folders would be left empty.",
+    "All {count} files would leave their folders, like {examples}. Those folders would be left empty.",
   "sort.safety.body.emptiesSome.other":
     "{count} of the {total} files in your folders would leave them, like {examples}. {emptied} of those folders would be left empty.",
   "sort.safety.body.filesLeave.other":

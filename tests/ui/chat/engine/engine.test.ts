@@ -2040,6 +2040,28 @@ test("what stays is asked for anew each time it shall go back: where it lies, wh
   expect(said()).not.toContain("Nothing moved");
 });
 
+test("edits that go back along with their photo are counted as it is", async () => {
+  const session = { id: "s1", folderPath: folder, sessionType: "sort", status: "completed", opsTotal: 2 };
+  let operations = ["a.jpg", "a.xmp"].map((name) => ({
+    ...{ operationId: name, recordedTarget: `${folder}/Photos/${name}`, actualLocation: null },
+    ...{ undoDestination: `${folder}/${name}`, status: "conflict" },
+  }));
+  const { chat, last, said } = start({
+    get_sort_history: () => ({ sessions: [{ ...session, opsRestored: 0 }] }),
+    preflight_undo: () => ({ sessionId: "s1", canProceed: true, blockers: [], operations }),
+    execute_undo: () => ({ filesRestored: 0, filesSkipped: 2, filesFailed: 0, errors: [] }),
+    preflight_file_revert: () => ({ canProceed: operations.length > 0 }),
+    execute_file_revert: () => {
+      operations = [];
+      return { success: true, restoredTo: `${folder}/a (restored).jpg` };
+    },
+  });
+  await chat.send("undo");
+  await chat.act({ type: "undo.all", blockId: last("undoList").id });
+  await chat.act({ type: "undoResult.action", blockId: last("undoResult").id, id: "moveLeftoversBack" });
+  expect(said()).toContain("2 files are back. 2 of them have “(restored)”");
+});
+
 test("a kill while the model answers takes nothing of what it was asked", async () => {
   const heard: string[] = [];
   vi.stubGlobal("fetch", (_: string, { body }: { body: string }) => {

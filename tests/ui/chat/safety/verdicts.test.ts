@@ -109,7 +109,7 @@ test("the safety card tells what the plan would do, and a passed plan does not h
     verdicts.judgeSort(measure(plan), { path: root, name: "In" }, into);
   expect(judge({ ...emptying(10), "a.txt": null }, "2021", "2022", "2023", "2024").problem).toMatchObject({
     title: "This plan would empty 10 of your folders",
-    body: "All 10 files would leave the folders you made, like trip 0, trip 1 and trip 2. Those folders would be left empty. The files would go into year folders.",
+    body: "All 10 files would leave their folders, like trip 0, trip 1 and trip 2. Those folders would be left empty. The files would go into year folders.",
     meters: [
       { value: 10, total: 11 },
       { value: 10, total: 10 },
