@@ -1187,6 +1187,7 @@ export type FileMetadata = {
   exifLocationState?: string;
   exifLocationCountry?: string;
   finderTags?: string[];
+  belongsTo?: string;
 };
 
 export type SentFileMetadata = {
@@ -1213,6 +1214,7 @@ export type SentFileMetadata = {
   exifLocationState?: string | null;
   exifLocationCountry?: string | null;
   finderTags?: string[];
+  belongsTo?: string | null;
 };
 
 export type FileMoveMatch = {

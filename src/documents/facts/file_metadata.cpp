@@ -174,6 +174,7 @@ const json::Record FileMetadata::record{
     json::field("exifLocationState", &FileMetadata::exif_location_state).omit_empty(),
     json::field("exifLocationCountry", &FileMetadata::exif_location_country).omit_empty(),
     json::field("finderTags", &FileMetadata::finder_tags).defaulted().omit_empty(),
+    json::field("belongsTo", &FileMetadata::belongs_to).omit_empty(),
 };
 
 }  // namespace quorva

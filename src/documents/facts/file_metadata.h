@@ -38,6 +38,7 @@ struct FileMetadata {
   std::optional<std::string> exif_location_state;
   std::optional<std::string> exif_location_country;
   std::vector<std::string> finder_tags;
+  std::optional<std::string> belongs_to;  // The photo whose edits it holds, or the like.
   static const json::Record record;
 };
 

@@ -10,6 +10,7 @@
 #include "base/log.h"
 #include "base/thread.h"
 #include "files/move/file_groups.h"
+#include "files/paths/sidecars.h"
 #include "files/paths/skip_rules.h"
 #include "os/system_error.h"
 
@@ -92,6 +93,13 @@ void describe_files(const std::vector<std::string>& paths, FileScanResult& resul
   result.files = std::move(files);
 }
 
+void find_owners(std::vector<FileMetadata>& files) {
+  FileGroups groups;
+  for (FileMetadata& file : files) {
+    if (sidecar_of(file.name)) file.belongs_to = groups.owner_of(file.path);
+  }
+}
+
 const char* name_of(ScanMode mode) {
   if (mode == ScanMode::kAutomation) return "Automation";
   return mode == ScanMode::kAiLocal ? "AiLocal" : "Ai";
@@ -138,6 +146,7 @@ FileScanResult get_files_for_sorting(const fs::path& folder, const ScanOptions& 
     }
   }
   describe_files(chosen, result);
+  find_owners(result.files);
   log_info("Found {} files for sorting in {} (mode={}, cap={}, scanned={}, truncated={}, walk_errors={})",
            result.files.size(), folder.native(), name_of(options.mode.value_or(ScanMode::kAi)), result.cap,
            result.total_scanned, result.truncated, result.walk_errors.count);

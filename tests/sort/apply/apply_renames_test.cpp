@@ -71,12 +71,16 @@ TEST_F(ApplyRenamesTest, SomeSwapTheirNames) {
 TEST_F(ApplyRenamesTest, PhotosTakeTheirEditsAlongWhenTheySwapTheirNames) {
   for (const char* file : {"1.jpg", "1.xmp", "2.jpg", "2.xmp"}) put(file, file);
   const std::vector<std::string> before = tree();
-  const RenameResult result = rename({{"1.jpg", "2"}, {"2.jpg", "1"}});
-  EXPECT_THAT(tree(), ElementsAre("1.jpg: 2.jpg", "1.xmp: 2.xmp", "2.jpg: 1.jpg", "2.xmp: 1.xmp"));
-  EXPECT_EQ(result.renamed_files, 4);
-  EXPECT_THAT(texts(result.errors), IsEmpty());
-  undo(*result.session_id);
-  EXPECT_EQ(tree(), before);
+  for (const bool lists_edits : {false, true}) {
+    std::vector<std::pair<std::string, std::string>> names = {{"1.jpg", "2"}, {"2.jpg", "1"}};
+    if (lists_edits) names.insert(names.end(), {{"1.xmp", "2"}, {"2.xmp", "1"}});
+    const RenameResult result = rename(names);
+    EXPECT_THAT(tree(), ElementsAre("1.jpg: 2.jpg", "1.xmp: 2.xmp", "2.jpg: 1.jpg", "2.xmp: 1.xmp"));
+    EXPECT_EQ(result.renamed_files, 4);
+    EXPECT_THAT(texts(result.errors), IsEmpty());
+    undo(*result.session_id);
+    EXPECT_EQ(tree(), before);
+  }
 }
 
 TEST_F(ApplyRenamesTest, ANewNameIsPlainAndKeepsTheKindOfTheFile) {

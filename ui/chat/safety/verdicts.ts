@@ -80,11 +80,12 @@ export function judgeSort(safety: SortSafety, folder: Folder, topFolders: readon
 
 // `areNamed`: each file was asked for by its name, not by a rule for many.
 export function judgeRename(
-  rows: readonly { relDir: string; from: string }[],
+  all: readonly { relDir: string; from: string; goesAlong?: boolean }[],
   candidates: number,
   isCatalogNear: boolean,
   areNamed = false,
 ): Verdict {
+  const rows = all.filter(({ goesAlong }) => !goesAlong);
   const others = rows
     .filter(({ relDir, from }) => !areNamed && relDir && !kinds.isPhoto(from) && !kinds.isVideo(from))
     .map(({ relDir, from }) => `${relDir}/${from}`);

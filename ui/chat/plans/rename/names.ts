@@ -12,8 +12,11 @@ import { numbered, safeFileName, safeName } from "../live/safeName";
 export const kDateFormats: DateFormat[] = ["YYYY-MM-DD", "DD-MM-YYYY", "MMMM D, YYYY"];
 
 export type Day = readonly [year: number, month: number, day: number];
-type File = Pick<FileMetadata, "path" | "name" | "createdAt" | "modifiedAt" | "exifDatetimeOriginal">;
-type Named = Pick<File, "path" | "name"> & { isFolder?: boolean };
+type File = Pick<
+  FileMetadata,
+  "path" | "name" | "createdAt" | "modifiedAt" | "exifDatetimeOriginal" | "belongsTo"
+>;
+type Named = Pick<File, "path" | "name" | "belongsTo"> & { isFolder?: boolean };
 
 export interface RenameRow {
   sourcePath: string;
@@ -23,6 +26,7 @@ export interface RenameRow {
   date?: Day;
   fileDate?: boolean; // The file's own date stood in for the date taken.
   isFolder?: boolean | undefined;
+  goesAlong?: boolean; // With the file to which it belongs.
 }
 
 export interface RenameBuild {
@@ -50,7 +54,10 @@ export function buildDateNames(
   );
   const compare = nameOrder();
   const candidates = files
-    .filter(({ name, path }) => !name.startsWith(".") && !isProgramFile(path) && isWanted(name, media))
+    .filter(
+      ({ name, path, belongsTo }) =>
+        !belongsTo && !name.startsWith(".") && !isProgramFile(path) && isWanted(name, media),
+    )
     .map((file) => ({ ...file, relDir: relativeFolder(file.path, root) }))
     .sort((a, b) => compare(a.relDir, b.relDir) || compare(a.name, b.name));
   const taken = new Set(files.map(({ path, name }) => `${relativeFolder(path, root)}/${name}`));
@@ -73,7 +80,25 @@ export function buildDateNames(
     if (to !== wanted) ++build.numbered;
     build.rows.push({ sourcePath: file.path, relDir, from, to, date, fileDate: source === "taken" && !shot });
   }
+  build.rows.push(...editsOf(build.rows, files));
   return build;
+}
+
+// Edits of photos and the like, which go along.
+function editsOf(rows: readonly RenameRow[], files: readonly Named[]): RenameRow[] {
+  const renamed = new Map(rows.map((row) => [row.sourcePath, row]));
+  return files.flatMap(({ path: sourcePath, name: from, belongsTo }) => {
+    const owner = renamed.has(sourcePath) ? undefined : renamed.get(belongsTo ?? "");
+    return owner
+      ? { sourcePath, relDir: owner.relDir, from, to: nameBeside(from, owner), goesAlong: true }
+      : [];
+  });
+}
+
+// "a.jpg.xmp" and "a.xmp" go by the name of "a.jpg".
+function nameBeside(name: string, { from, to }: RenameRow): string {
+  const stem = (file: string) => (name.startsWith(from) ? file : file.replace(/\.[^.]*$/, ""));
+  return stem(to) + name.slice(stem(from).length);
 }
 
 export type Unusable =
@@ -131,6 +156,7 @@ export function buildGivenNames(root: string, files: readonly Named[], names: re
     rows.splice(rows.indexOf(row), 1);
     refused.push({ from: row.from, to: row.to, why: "taken" });
   }
+  rows.push(...editsOf(rows, files));
   return { rows, candidates: [...candidates], alreadyDated: 0, noDate: 0, numbered: 0, refused };
 }
 

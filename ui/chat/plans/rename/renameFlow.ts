@@ -187,8 +187,7 @@ function tellSteps(steps: StepsCard, plan: Plan, build: RenameBuild, { source, m
     }),
   );
   if (candidates.length === 0) return;
-  const count =
-    source === "taken" ? candidates.filter(dateTaken).length : build.rows.length + build.alreadyDated;
+  const count = source === "taken" ? candidates.filter(dateTaken).length : candidates.length - build.noDate;
   steps.end("dates", t(`chatHome.sort.rename.step.${source}`, { count }));
   steps.check(
     plan.verdict,

@@ -64,7 +64,8 @@ export function figuresOf(card: PlanCard): { label: string; value: string }[] {
     sort: [
       moving,
       folders,
-      [`renamed.${card.renamedNoun}`, known(applied?.filesRenamed, counts.renamed)] as const,
+      // Before, nobody knows which ones will get a number.
+      [`renamed.${card.renamedNoun}`, known(applied?.filesRenamed, counts.renamed || undefined)] as const,
       left,
     ],
     moves: [moving, folders, left],

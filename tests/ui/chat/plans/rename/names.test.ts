@@ -37,6 +37,28 @@ test.each([
   expect(rows[0]?.to).toBe(to);
 });
 
+test("edits get the new name of their photo, whatever their own date", () => {
+  const owners = {
+    "a.jpg": null,
+    "a.xmp": "a.jpg",
+    "a.jpg.xmp": "a.jpg",
+    "2024-03-05 b.jpg": "",
+    "b.xmp": "b",
+  };
+  const files = Object.entries(owners).map(([name, owner]) => {
+    const times = { createdAt: noonOf(owner ? 2026 : 2024), modifiedAt: "0" };
+    return { name, path: `/in/${name}`, ...times, ...(owner && { belongsTo: `/in/${owner}` }) };
+  });
+  const dated = buildDateNames("/in", files, { source: "created", format: "YYYY-MM-DD" });
+  const given = buildGivenNames("/in", files, [{ from: "a.jpg", to: "2024-03-05 a.jpg" }]);
+  for (const { rows } of [dated, given])
+    expect(rows.map(({ to }) => to)).toEqual([
+      "2024-03-05 a.jpg",
+      "2024-03-05 a.xmp",
+      "2024-03-05 a.jpg.xmp",
+    ]);
+});
+
 test("long names that are cut to the same are numbered, and still fit into 255 bytes", () => {
   const long = "ä".repeat(124);
   const { rows } = rename([`${long}1.txt`, noonOf(2024)], [`${long}2.txt`, noonOf(2024)]);
