@@ -57,10 +57,14 @@ bool has_come(const FileOperation& row) {
   return there->kind != FileKind::kFolder && (!row.file_hash || holds_the_same(row, row.target_path));
 }
 
-Moved has_moved(const FileOperation& row) {
+Moved has_moved(const FileOperation& row, FoldersBeside& listed) {
   const auto source = file_facts(row.source_path);
   const auto target = file_facts(row.target_path);
   const Moved if_gone = has_come(row) ? Moved::kYes : Moved::kUnknown;
+  if (!source && !target && row.identity) {  // A person may have given another name to a folder around it.
+    if (find_folder(row.source_path, *row.identity, {}, listed)) return Moved::kNo;
+    if (find_folder(row.target_path, *row.identity, {}, listed)) return Moved::kYes;
+  }
   if (!source) return if_gone;
   const bool is_another = row.identity && identity_of(row.source_path) != row.identity;
   if (row.identity && !is_another) return Moved::kNo;  // Whatever a person has put where it was to go.
@@ -112,10 +116,11 @@ bool is_away(Database& db, const FileOperation& row) {
 // The first of the moves that never happened, as the disk tells.
 Rows::iterator first_planned(Rows& rows, Database& db) {
   auto first = rows.end();
+  FoldersBeside listed;
   for (auto row = rows.end(); row != rows.begin() && !std::prev(row)->undone;) {
     --row;
     if (row->operation_type == "folder_move" && row + 1 != rows.end()) break;  // The next ones came later.
-    const Moved moved = has_moved(*row);
+    const Moved moved = has_moved(*row, listed);
     // Another run may have taken it back since, before this one went on.
     if (moved == Moved::kYes || was_moved_on(db, *row)) break;
     if (has_stayed(moved, is_of_undo(rows))) first = row;

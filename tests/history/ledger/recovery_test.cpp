@@ -111,6 +111,40 @@ TEST_F(RecoveryTest, WhateverStepASortDiesAtHistoryTellsWhatMoved) {
   }
 }
 
+TEST_F(RecoveryTest, WhateverStepItDiesAtAFolderThatWasRenamedSinceHidesNoFile) {
+  const Moves moves = {{"in/a", "in/new a"}, {"in/b", "in/new b"}, {"in/c", "in/x/c"}};
+  for (const bool is_undo : {false, true}) {
+    for (int step = 1;; ++step) {
+      SCOPED_TRACE(std::to_string(is_undo) + " " + std::to_string(step));
+      fs::remove_all(folder);
+      for (const char* file : {"in/a", "in/b", "in/c"}) put(file, file);
+      std::string session = is_undo ? sort(moves) : "";
+      const bool died = dies_at(step, {}, [&] {
+        const auto db = Database::open(sandbox_ / "quorva.db", {});
+        UndoContext context;
+        is_undo ? void(undo_session(*db, session, {}, context)) : void(sort(*db, moves));
+      });
+      move_by_hand("in", "later");
+      const auto count_new = [&] {
+        return std::ranges::count_if(tree(), [](const std::string& file) {
+          return file.find("/new") != file.npos || file.find("/x/c") != file.npos;
+        });
+      };
+      const auto moved = count_new();
+      start_again();
+      if (const auto last = list_undoable_sessions(db)) {
+        session = last->id;
+        EXPECT_EQ(std::ranges::count(list_session_operations(db, session), false, &FileOperation::undone),
+                  moved);
+        undo(session);
+      }
+      EXPECT_EQ(count_new(), 0);
+      Connection(db).batch("DELETE FROM sort_sessions");
+      if (!died) break;
+    }
+  }
+}
+
 TEST_F(RecoveryTest, WhateverStepAnUndoDiesAtTheNextOneFinishesIt) {
   for (const DiskKind& disk : kDisks) {
     for (int step = 1;; ++step) {
