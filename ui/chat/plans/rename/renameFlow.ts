@@ -44,9 +44,9 @@ export async function renameByDate(turn: TurnContext, job: RenameJob): Promise<v
   const again = (turn: TurnContext) => renameByDate(turn, job);
   await withSteps(turn, folder, again, async (steps) => {
     let found = await look(turn, steps, job);
-    // "Rename my photos" is also about those that lie deeper, when there are no others.
+    // "Rename my photos" is also about those that lie deeper, when none is left above.
     const isTopOnly = job.subfolders || job.scan || said.subfolders === false;
-    if (found.build.candidates.length === 0 && !isTopOnly)
+    if (found.build.rows.length === 0 && !isTopOnly)
       found = await look(turn, steps, { ...job, subfolders: true });
     const { plan, build, dating, scan, subfolders } = found;
     const isTripped = plan.verdict.problem !== undefined && !isOverridden;
