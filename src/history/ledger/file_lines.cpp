@@ -315,12 +315,13 @@ FileLines::Item FileLines::whose_content_lies_at(const Step& step, const Place& 
 }
 
 // A run took another file from its place. If it has moved since, it wasn't there any more: so it was another
-// one, unless it is what an editor has kept.
+// one, unless it is what an editor has kept. Nor has any editor saved one that is older than the move.
 bool FileLines::has_own_way(const Step& step, Item file) {
   const std::string* identity = things_[file].identity;
   if (step.is_folder || step.by != By::kRun || step.identity.empty() || !identity) return false;
   replaced_files_.emplace(*identity, Replaced{file, std::string(name_in(step.from))});
-  return others_.contains(*identity);
+  return others_.contains(*identity) ||
+         was_born_before(std::string(step.identity), steps_[last_step(file)].created_at);
 }
 
 // When a run goes on, its rows may lead to other folders than before, though these have the same names.

@@ -497,7 +497,13 @@ WayBack Undoing::way_of(Item item, const Own& own, const Finding& finding, const
     const int first = finding.after().first_steps().at(item);
     const bool goes_halfway =
         first > own.steps.front() && lines.home_place(first) != lines.home_place(own.steps.front());
-    if (way.leads_home() && (goes_halfway || (name != own_name && is_restored_name(name, own_name))))
+    // A person had given its folder another name, and has deleted it since.
+    const auto around = finding.things().find(wanted->second.folder);
+    const bool makes_other_folder = around != finding.things().end() && around->second.is_gone &&
+                                    fs::path(lines.at(own.steps.front()).from).parent_path().filename() !=
+                                        decision.wanted.at(around->first).name;
+    const bool gets_own_name = name != own_name && is_restored_name(name, own_name);
+    if (way.leads_home() && (goes_halfway || makes_other_folder || gets_own_name))
       way.reason = {kGoesHomeToo, {{"file", name}, {"place", way.home}}};
     return way;
   }

@@ -418,6 +418,22 @@ TEST_F(ToldTest, WhatWasDraggedToAnotherFolderAndSortedThereIsBackInThat) {
                               (folder / "x/a").native(), (desktop / "a").native())});
 }
 
+TEST_F(ToldTest, WhatGoesToAFolderThatIsMadeAgainUnderItsLastNameIsToldThere) {
+  put("in/a", "a");
+  const std::string first = sort({{"in/a", "x/a"}});
+  put("in/b", "b");
+  const std::string second = sort({{"in/b", "x/b"}});
+  move_by_hand("in", "in 2025");
+  put("in/c", "c");
+  undo(second);
+  move_by_hand("in 2025/b", "in/b");
+  fs::remove(folder / "in 2025");
+  const Texts told = {"a goes back to its own place: " + (folder / "in 2025/a").native()};
+  EXPECT_EQ(all(check(first).warnings), told);
+  EXPECT_EQ(all(undo(first).errors), told);
+  EXPECT_EQ(place("a"), folder / "in 2025/a");
+}
+
 TEST_F(ToldTest, WhatStaysIsToldWhereItLiesAfterTheUndo) {
   const fs::path other = folder.parent_path() / "other", box = other / "Box", now = other / "Corner/Box";
   for (const char* file : {"trip/file", "dragged", "../other/Box/x", "../other/Corner/x", "../other/gone"})

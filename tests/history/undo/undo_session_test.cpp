@@ -861,6 +861,20 @@ TEST_F(UndoSessionTest, WhatAnEditorMayHaveSavedReplacesNothing) {
   EXPECT_EQ(sandbox_.read((folder / "home/a").native()), "newest");
 }
 
+TEST_F(UndoSessionTest, AnOlderFileInThePlaceOfADeletedOneIsAnotherOneWhereverRunsMoveIt) {
+  for (const char* file : {"a", "own"}) put(file, file);
+  let_grow_older(folder / "own");
+  const std::string run = sort({{"a", "x/a"}});
+  fs::remove(folder / "x/a");
+  move_by_hand("own", "x/a");
+  const std::string later = sort({{"x/a", "y/a"}});
+  EXPECT_EQ(undo(run).files_failed, 1u);
+  EXPECT_THAT(tree(), ElementsAre("y/a: own"));
+  undo(later);
+  EXPECT_EQ(undo(run).files_failed, 1u);
+  EXPECT_THAT(tree(), ElementsAre("x/a: own"));
+}
+
 // As a download that comes again: the deleted one may still come back from the trash.
 TEST_F(UndoSessionTest, ANewFileAtHomeIsNotTakenForTheDeletedOne) {
   put("scan.pdf", "old");
