@@ -1840,7 +1840,7 @@ export type RestorePreview = {
   foldersNotFound?: number;
   onlyMarked?: number;
   foldersNow?: FolderNow[];
-  outerFolder?: string;
+  otherFolder?: string;
   errors: string[];
   errorPhrases?: (SaidPhrase | null)[];
   oldestChange: string | null;

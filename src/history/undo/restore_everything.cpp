@@ -64,7 +64,7 @@ const json::Record RestorePreview::record{
     json::field("foldersNotFound", &RestorePreview::folders_not_found).omit_empty(),
     json::field("onlyMarked", &RestorePreview::only_marked).omit_empty(),
     json::field("foldersNow", &RestorePreview::folders_now).omit_empty(),
-    json::field("outerFolder", &RestorePreview::outer_folder).omit_empty(),
+    json::field("otherFolder", &RestorePreview::other_folder).omit_empty(),
     json::field("errors", &RestorePreview::errors),
     json::phrase_field("errorPhrases", &RestorePreview::errors),
     json::field("oldestChange", &RestorePreview::oldest_change),
@@ -91,7 +91,7 @@ FileLines lines_in(Database& db, const std::string& folder, UndoContext& context
 struct Restorable {
   std::vector<RestorableSession> sessions;
   std::vector<FolderNow> folders_now;
-  std::optional<std::string> outer_folder = {};
+  std::optional<std::string> other_folder = {};
 };
 
 // Into the folder, or out of it.
@@ -110,7 +110,7 @@ Restorable find_restorable(Database& db, const RestoreScope& scope, UndoContext&
   return read_history("Failed to list what can be restored", [&] {
     Restorable found{.sessions = list_restorable_sessions(db, std::nullopt, scope.automations_only),
                      .folders_now = {}};
-    auto& [sessions, folders_now, outer] = found;
+    auto& [sessions, folders_now, other] = found;
     if (scope.checked_at)
       std::erase_if(sessions, [&](const auto& session) { return session.created_at > *scope.checked_at; });
     if (sessions.empty() || !context.others_in) return found;
@@ -124,10 +124,9 @@ Restorable find_restorable(Database& db, const RestoreScope& scope, UndoContext&
     std::erase_if(sessions, [&](const RestorableSession& session) {
       const std::string own = lines.folder_of(session.id);
       const bool lies_there = is_within(real(own), folder);
-      const bool lies_around = !lies_there && is_within(folder, real(own));
-      if (lies_around && (!outer || own.size() < outer->size()) &&
+      if (!lies_there && (!other || own.size() < other->size()) &&
           has_moved_through(lines, session.id, *scope.folder))
-        outer = own;
+        other = own;
       const bool is_told_there = is_within(real(lines.folder_then(session.id)), folder);
       const auto now = lies_there || is_told_there ? folder_now(lines, session.id) : std::nullopt;
       if (now && std::ranges::count(folders_now, *now) == 0) folders_now.push_back(*now);
@@ -290,12 +289,12 @@ RestoreResult restore_everything_sweep(Database& db, const RestoreScope& scope, 
 
 RestorePreview preview_restore_everything_scan(Database& db, const RestoreScope& scope,
                                                UndoContext& context) {
-  auto [sessions, folders_now, outer_folder] = find_restorable(db, scope, context);
+  auto [sessions, folders_now, other_folder] = find_restorable(db, scope, context);
   context.lines = read_history("Failed to read what can be restored",
                                [&, &all = sessions] { return read_lines(db, all, context.found_folders); });
   RestorePreview preview;
   preview.folders_now = std::move(folders_now);
-  preview.outer_folder = std::move(outer_folder);
+  preview.other_folder = std::move(other_folder);
   preview.checked_at = scope.checked_at;
   const std::vector<int> steps = steps_of(*context.lines, sessions);
   Undoing(db, context, steps, {}).check();

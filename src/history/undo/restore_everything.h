@@ -65,7 +65,7 @@ struct RestorePreview {
   std::vector<Sentence> errors;              // Which files stay, and where.
   std::vector<FolderNow> folders_now;        // Of runs in the chosen folder, or that Activity tells so.
   // Around the chosen one: its runs have moved things into that or out of it, too, which stay.
-  std::optional<std::string> outer_folder;
+  std::optional<std::string> other_folder;
   std::optional<std::string> oldest_change;
   std::optional<std::string> newest_change;
   std::optional<std::string> checked_at;  // A restore that is given it does no more than this tells.

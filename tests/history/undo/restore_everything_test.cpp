@@ -325,13 +325,15 @@ TEST_F(RestoreEverythingTest, TheFolderMayLieInOneThatHasItsOldName) {
   EXPECT_THAT(tree(), ElementsAre("A/A/a: A", "A/a: B"));
 }
 
-TEST_F(RestoreEverythingTest, TheFolderMayHoldWhatBelongsToChangesAroundIt) {
+TEST_F(RestoreEverythingTest, TheFolderMayHoldWhatBelongsToChangesOfAnotherOne) {
   for (const char* file : {"X/in/i", "Y/y", "Z/z", "l"}) put(file, file);
   sort({{"X/in", "Y/in"}, {"l", "Y/l"}});
   sort_in(folder / "Y", *db, {{"y", "own/y"}});
-  const auto outer = [&](const char* name) { return preview({.folder = folder / name}).outer_folder; };
+  const auto outer = [&](const char* name) { return preview({.folder = folder / name}).other_folder; };
   for (const char* name : {"X", "Y", "Y/in"}) EXPECT_EQ(outer(name), folder) << name;
   EXPECT_EQ(outer("Z"), std::nullopt);
+  sort_in(folder / "Z", *db, {{"z", "../of a rule/z"}});
+  EXPECT_EQ(outer("of a rule"), folder / "Z");
   EXPECT_EQ(outer(""), std::nullopt);
   EXPECT_EQ(preview({.folder = folder / "Y"}).files_ready, 1u) << "which was moved in there";
   restore();

@@ -69,7 +69,7 @@ export default {
   runningName: "Running {name}...",
   scanFailed: "Could not scan that folder: {error}",
   searchRulePacks: "Search rule packs...",
-  statMissing: "{count} no longer on disk",
+  statMissing: "{count} no longer there",
   statSkipped: "{count} already in place",
   tagsStay: "Undo does not take tags back: files keep their new tags.",
   undoRun: "Undo this run",

@@ -161,8 +161,8 @@ export default {
   restoreAllChecking: "Checking what can be put back...",
   restoreAllPreviewFailed: "Could not check what can be put back: {error}",
   restoreAllNothing: "There is nothing left that Quorva could put back.",
-  restoreAllOuter:
-    "What Quorva has moved here belongs to changes in the folder around it. Choose that one to put it back: {folder}",
+  restoreAllOther:
+    "What Quorva has moved here belongs to changes of another folder. Choose that one to put it back: {folder}",
   "restoreAllSummary.one": "This puts {files} file back where it was, undoing {changes} changes Quorva made.",
   "restoreAllSummary.other":
     "This puts {files} files back where they were, undoing {changes} changes Quorva made.",

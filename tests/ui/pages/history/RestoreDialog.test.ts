@@ -67,7 +67,7 @@ test.each([
     false,
   ],
   ["all is where it was", {}, /^There is nothing left that Quorva could put back/, false],
-  ["it belongs to the folder around", { outerFolder: "/ann/In" }, /^What Quorva .* back: \/ann\/In$/, false],
+  ["it belongs to the folder around", { otherFolder: "/ann/In" }, /^What Quorva .* back: \/ann\/In$/, false],
   [
     "they were uploaded to Clio",
     { files: 1, filesReady: 1, uploadSessions: 1 },
