@@ -51,7 +51,13 @@ class RandomUndoTest : public RandomHistoryBase {
       told(std::string("  refused: ") + error.what());
       EXPECT_FALSE(error.is(kProgramError)) << error.what();
     }
-    EXPECT_EQ(contents(), contents_);
+    std::multiset<std::string> all;  // Rows that tell nonsense may lead out of the folder.
+    for (const auto& entry : fs::recursive_directory_iterator(sandbox_.path())) {
+      const fs::path file = entry.path().lexically_relative(sandbox_.path());
+      if (entry.is_regular_file() && !file.native().starts_with("quorva.db"))
+        all.insert(sandbox_.read(file.native()));
+    }
+    EXPECT_EQ(all, contents_);
   }
 
   void play_with_damage() {

@@ -332,7 +332,9 @@ TEST_F(RestoreEverythingTest, TheFolderMayHoldWhatBelongsToChangesOfAnotherOne) 
   const auto outer = [&](const char* name) { return preview({.folder = folder / name}).other_folder; };
   for (const char* name : {"X", "Y", "Y/in"}) EXPECT_EQ(outer(name), folder) << name;
   EXPECT_EQ(outer("Z"), std::nullopt);
-  sort_in(folder / "Z", *db, {{"z", "../of a rule/z"}});
+  LedgerRun rule(*db, {.id = random_uuid(), .folder = folder / "Z", .prompt = {}});
+  rule.move({.from = folder / "Z/z", .to = folder / "of a rule/z"});
+  rule.close();
   EXPECT_EQ(outer("of a rule"), folder / "Z");
   EXPECT_EQ(outer(""), std::nullopt);
   EXPECT_EQ(preview({.folder = folder / "Y"}).files_ready, 1u) << "which was moved in there";
