@@ -12,7 +12,7 @@ import { follow, say, sayError, type TurnContext } from "../model/turn";
 import { invalidate } from "../plans/live/registry";
 import { saysBusy } from "../plans/live/steps";
 import { breadcrumb, ifAny, t } from "../words/words";
-import { countMoreBack, leftoverActions, leftoverOf } from "./undoResult";
+import { keepLeftovers, leftoverOf } from "./undoResult";
 
 // Quorva may have moved it since it was shown.
 async function placeToday(path: string): Promise<string> {
@@ -130,12 +130,7 @@ export async function moveLeftoversBack(turn: TurnContext, block: ChatBlock & { 
   for (const item of gone)
     if (!isLeft(item)) moved.push({ path: item.to, isFolder: item.isFolder, isRenamed: true }); // With its photo.
   const left = now.map((item) => ({ ...item, ...whyNot.get(item.path ?? "") }));
-  turn.update(block.id, "undoResult", (result) => {
-    result.leftovers =
-      left.length > 0 ? { intro: t("chatHome.engine.undo.leftover.introRemaining"), items: left } : undefined;
-    result.actions = leftoverActions(left);
-    countMoreBack(result, before.length - left.length);
-  });
+  turn.update(block.id, "undoResult", (result) => keepLeftovers(result, left));
 
   const changed = [...whyNot.values()].filter((why) => "to" in why).length;
   const failed = turn.signal.aborted ? [] : left.filter(hasWay);

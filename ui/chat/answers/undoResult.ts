@@ -41,14 +41,17 @@ export function leftoverActions(items: readonly Leftover[]): Required<UndoResult
   ];
 }
 
-// They have gone home since, most by "Move them back".
-export function countMoreBack(result: UndoResult, count: number) {
+// The others have gone home since, most by "Move them back".
+export function keepLeftovers(result: UndoResult, items: Leftover[]) {
   const { counts, leftovers } = result;
+  const intro = t("chatHome.engine.undo.leftover.introRemaining");
+  result.leftovers = items.length > 0 ? { intro, items } : undefined;
+  result.actions = leftoverActions(items);
   if (!counts) return;
-  counts.restored += count;
+  counts.restored += (leftovers?.items.length ?? 0) - items.length;
   if (counts.things === "names") counts.things = "files"; // They may be called "Letter (restored).txt".
   result.detail = detailOf(counts);
-  if (!leftovers && counts.restored >= counts.total)
+  if (items.length === 0 && counts.restored >= counts.total)
     Object.assign(result, { tone: "success", title: result.detail, detail: "" });
 }
 

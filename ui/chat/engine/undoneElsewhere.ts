@@ -4,7 +4,8 @@
 // knows what has moved: its card takes that over, and can be undone as any other.
 import type { HistoryEntry } from "../../generated/commands";
 import { kDefaultPrompt } from "../../plan/sortPrompt";
-import { cardOf, planKindOf, statusOfList, type Back, type ChatBlock } from "../model/blocks";
+import { keepLeftovers } from "../answers/undoResult";
+import { cardOf, planKindOf, statusOfList, type Back, type ChatBlock, type Leftover } from "../model/blocks";
 import { blocksOf } from "../model/conversation";
 import { endOf, readSessions, sessionKind, timeOf } from "../model/sessions";
 import type { Conversations } from "./conversations.svelte";
@@ -46,8 +47,12 @@ function canBeRunOf(card: Card, session: HistoryEntry): boolean {
 export async function markUndone(conversations: Conversations) {
   const blocks = conversations.all.flatMap((conversation) => [...blocksOf(conversation)]);
   const all = blocks.map(cardOf).filter((card) => card !== undefined);
+  const results = blocks.flatMap((block) =>
+    block.kind === "undoResult" && block.undoResult.leftovers ? block.undoResult : [],
+  );
   const cards = all.filter((card) => isCutOff(card) || hasEntry(card));
-  if (cards.length === 0 && !blocks.some((block) => openItems(block).length > 0)) return;
+  const isAnyOpen = blocks.some((block) => openItems(block).length > 0);
+  if (cards.length + results.length === 0 && !isAnyOpen) return;
   const sessions = new Map((await readSessions(100)).map((session) => [session.id, session]));
 
   if (takeOverCutOff(all, [...sessions.values()])) conversations.changed();
@@ -59,7 +64,22 @@ export async function markUndone(conversations: Conversations) {
     block.undoList.status = statusOfList(block.undoList);
     conversations.changed();
   }
+  for (const result of results) {
+    const { items } = result.leftovers!;
+    const left = items.filter(isAway(sessions));
+    if (left.length === items.length) continue;
+    keepLeftovers(result, left);
+    conversations.changed();
+  }
 }
+
+// Of what an undo had left, as far as Activity tells.
+const isAway =
+  (sessions: ReadonlyMap<string, HistoryEntry>) =>
+  ({ row }: Leftover): boolean => {
+    const session = sessions.get(row?.sessionId ?? "");
+    return !session || session.opsRestored + (session.copiesDeleted ?? 0) < session.opsTotal;
+  };
 
 // The newest first: one that has moved nothing has no entry, and must not take that of the next. Answers whether any
 // has found its own.

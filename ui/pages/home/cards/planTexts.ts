@@ -64,8 +64,8 @@ export function figuresOf(card: PlanCard): { label: string; value: string }[] {
     sort: [
       moving,
       folders,
-      // Before, nobody knows which ones will get a number.
-      [`renamed.${card.renamedNoun}`, known(applied?.filesRenamed, counts.renamed || undefined)] as const,
+      // Not if there is none: some may yet get a number.
+      [`renamed.${card.renamedNoun}`, known(applied?.filesRenamed, counts.renamed) || undefined] as const,
       left,
     ],
     moves: [moving, folders, left],
