@@ -57,14 +57,10 @@ bool has_come(const FileOperation& row) {
   return there->kind != FileKind::kFolder && (!row.file_hash || holds_the_same(row, row.target_path));
 }
 
-Moved has_moved(const FileOperation& row, FoldersBeside& listed) {
+Moved has_moved(const FileOperation& row) {
   const auto source = file_facts(row.source_path);
   const auto target = file_facts(row.target_path);
   const Moved if_gone = has_come(row) ? Moved::kYes : Moved::kUnknown;
-  if (!source && !target && row.identity) {  // A person may have given another name to a folder around it.
-    if (find_folder(row.source_path, *row.identity, {}, listed)) return Moved::kNo;
-    if (find_folder(row.target_path, *row.identity, {}, listed)) return Moved::kYes;
-  }
   if (!source) return if_gone;
   const bool is_another = row.identity && identity_of(row.source_path) != row.identity;
   if (row.identity && !is_another) return Moved::kNo;  // Whatever a person has put where it was to go.
@@ -104,23 +100,34 @@ bool are_folders_missing(const fs::path& source, const fs::path& target) {
   return !file_facts_behind_links(source.parent_path()) && !file_facts_behind_links(target.parent_path());
 }
 
+// A person may have given another name to a folder around it since.
+Moved has_moved_in(const FileLines& lines, const FileOperation& row) {
+  const int step = lines.find(row.id).value();
+  if (row.identity && identity_of(lines.home(step)) == row.identity) return Moved::kNo;
+  if (row.identity && identity_of(lines.target(step)) == row.identity) return Moved::kYes;
+  return Moved::kUnknown;
+}
+
 // Nobody can tell while their drive isn't there. Not each is known as one: then all of the run's folder is
 // missing.
 bool is_away(Database& db, const FileOperation& row) {
   const fs::path source = row.source_path, target = row.target_path;
   if (is_drive_away(db, source.parent_path()) || is_drive_away(db, target.parent_path())) return true;
   const fs::path sorted = get_session_folder_path(db, row.session_id).value_or("");
-  return are_folders_missing(source, target) && !file_facts_behind_links(sorted);
+  return are_folders_missing(source, target) && !file_facts_behind_links(sorted) &&
+         has_moved_in(FileLines::read(db), row) == Moved::kUnknown;
 }
 
 // The first of the moves that never happened, as the disk tells.
 Rows::iterator first_planned(Rows& rows, Database& db) {
   auto first = rows.end();
-  FoldersBeside listed;
+  std::optional<FileLines> lines;
   for (auto row = rows.end(); row != rows.begin() && !std::prev(row)->undone;) {
     --row;
     if (row->operation_type == "folder_move" && row + 1 != rows.end()) break;  // The next ones came later.
-    const Moved moved = has_moved(*row, listed);
+    Moved moved = has_moved(*row);
+    if (moved == Moved::kUnknown && !lines) lines = FileLines::read(db);
+    if (moved == Moved::kUnknown) moved = has_moved_in(*lines, *row);
     // Another run may have taken it back since, before this one went on.
     if (moved == Moved::kYes || was_moved_on(db, *row)) break;
     if (has_stayed(moved, is_of_undo(rows))) first = row;

@@ -112,23 +112,34 @@ TEST_F(RecoveryTest, WhateverStepASortDiesAtHistoryTellsWhatMoved) {
 }
 
 TEST_F(RecoveryTest, WhateverStepItDiesAtAFolderThatWasRenamedSinceHidesNoFile) {
-  const Moves moves = {{"in/a", "in/new a"}, {"in/b", "in/new b"}, {"in/c", "in/x/c"}};
-  for (const bool is_undo : {false, true}) {
+  const Moves moves = {{"in/a", "in/new a"}, {"in/b", "in/new b"}, {"in/c", "in/x/new c"}};
+  struct Kind {
+    bool is_undo, has_new, is_inner;  // Another folder has its place. And it isn't the sorted one itself.
+  };
+  for (const auto& [is_undo, has_new, is_inner] : std::initializer_list<Kind>{
+           {false, false, true}, {false, true, false}, {true, false, false}, {true, true, true}}) {
     for (int step = 1;; ++step) {
-      SCOPED_TRACE(std::to_string(is_undo) + " " + std::to_string(step));
+      SCOPED_TRACE(fmt::format("{} {} {} {}", is_undo, has_new, is_inner, step));
       fs::remove_all(folder);
-      for (const char* file : {"in/a", "in/b", "in/c"}) put(file, file);
-      std::string session = is_undo ? sort(moves) : "";
+      for (const auto& [from, _] : moves) put(from, from);
+      const auto sort_them = [&](Database& own) {
+        LedgerRun run(own, {.id = random_uuid(), .folder = is_inner ? folder : folder / "in", .prompt = {}});
+        std::vector<LedgerMove> planned;
+        for (const auto& [from, to] : moves) planned.push_back({.from = folder / from, .to = folder / to});
+        run.move_all(planned, {}, [](size_t, const LedgerMoveResult&) {});
+        return run.close().session_id;
+      };
+      std::string session = is_undo ? sort_them(*db) : "";
       const bool died = dies_at(step, {}, [&] {
-        const auto db = Database::open(sandbox_ / "quorva.db", {});
+        const auto own = Database::open(sandbox_ / "quorva.db", {});
         UndoContext context;
-        is_undo ? void(undo_session(*db, session, {}, context)) : void(sort(*db, moves));
+        is_undo ? void(undo_session(*own, session, {}, context)) : void(sort_them(*own));
       });
       move_by_hand("in", "later");
+      if (has_new) put("in/a", "another");
       const auto count_new = [&] {
-        return std::ranges::count_if(tree(), [](const std::string& file) {
-          return file.find("/new") != file.npos || file.find("/x/c") != file.npos;
-        });
+        return std::ranges::count_if(tree(),
+                                     [](const std::string& file) { return file.find("new ") != file.npos; });
       };
       const auto moved = count_new();
       start_again();
