@@ -41,6 +41,18 @@ class RandomUndoTest : public RandomHistoryBase {
              one_of(ids), one_of(ids));
   }
 
+  // Rows that tell nonsense may lead out of the folder. Beside it lie those of other stories.
+  std::vector<fs::path> led_out() {
+    std::vector<fs::path> others;
+    for (const auto& entry : fs::directory_iterator(sandbox_.path())) {
+      const std::string name = entry.path().filename();
+      const bool is_of_story = name.find_first_not_of("0123456789") == name.npos;
+      if (entry.path() != folder && !is_of_story && !name.starts_with("quorva.db"))
+        others.push_back(entry.path());
+    }
+    return others;
+  }
+
   // Whatever it says, no file is lost, and no undo fails for a reason that a person can't understand.
   template <class Undo>
   void undo_damaged(const Undo& undo) {
@@ -51,16 +63,20 @@ class RandomUndoTest : public RandomHistoryBase {
       told(std::string("  refused: ") + error.what());
       EXPECT_FALSE(error.is(kProgramError)) << error.what();
     }
-    std::multiset<std::string> all;  // Rows that tell nonsense may lead out of the folder.
-    for (const auto& entry : fs::recursive_directory_iterator(sandbox_.path())) {
-      const fs::path file = entry.path().lexically_relative(sandbox_.path());
-      if (entry.is_regular_file() && !file.native().starts_with("quorva.db"))
-        all.insert(sandbox_.read(file.native()));
+    std::multiset<std::string> all = contents();
+    for (const fs::path& other : led_out()) {
+      if (fs::is_regular_file(other)) all.insert(sandbox_.read(other.filename().native()));
+      for (const auto& entry : fs::is_directory(other) ? fs::recursive_directory_iterator(other)
+                                                       : fs::recursive_directory_iterator()) {
+        if (entry.is_regular_file())
+          all.insert(sandbox_.read(entry.path().lexically_relative(sandbox_.path()).native()));
+      }
     }
     EXPECT_EQ(all, contents_);
   }
 
   void play_with_damage() {
+    for (const fs::path& left : led_out()) fs::remove_all(left);  // By the last story.
     for (size_t steps = 4 + any(6); steps > 0; --steps) {
       const size_t kind = any(7);
       if (kind == 0) move_folder();

@@ -108,16 +108,14 @@ export async function moveLeftoversBack(turn: TurnContext, block: ChatBlock & { 
 
   const moved: MovedBack[] = [];
   const staying = new Set(items);
-  const gone: (Leftover & { to: string })[] = [];
   const whyNot = new Map<string, Partial<Leftover>>(); // By their paths.
   for (const item of movable) {
     if (turn.signal.aborted) break;
     const end = await revert(turn, item.path, item.to);
     if (end.kind === "moved") {
-      moved.push({ ...end, isFolder: item.isFolder });
+      moved.push({ ...end, isFolder: item.isFolder, to: item.to });
       staying.delete(item);
     }
-    if (end.kind === "gone") gone.push(item);
     if (end.kind === "failed") whyNot.set(item.path, { detail: end.error });
     if (end.kind === "changed") {
       const detail = [item.detail, t("chatHome.engine.undo.leftover.changed")].filter(Boolean).join(" · ");
@@ -126,9 +124,7 @@ export async function moveLeftoversBack(turn: TurnContext, block: ChatBlock & { 
   }
   // Some may have gone along with others. After a Stop nobody looks, and the next press does.
   const now = movable.length > 0 ? await lookAnew(turn, [...staying]).catch(() => [...staying]) : items;
-  const isLeft = ({ row }: Leftover) => now.some((item) => item.row?.operationId === row?.operationId);
-  for (const item of gone)
-    if (!isLeft(item)) moved.push({ path: item.to, isFolder: item.isFolder, isRenamed: true }); // With its photo.
+  moved.push(...wentAlong([...staying], now, moved));
   const left = now.map((item) => ({ ...item, ...whyNot.get(item.path ?? "") }));
   turn.update(block.id, "undoResult", (result) => keepLeftovers(result, left));
 
@@ -142,6 +138,16 @@ export async function moveLeftoversBack(turn: TurnContext, block: ChatBlock & { 
     ifAny("chatHome.engine.undo.movedBack.changed", changed),
   );
   if (failed.length > 0) sayError(turn, t("undoRun.someStay", countOf(failed)));
+}
+
+// Edits go with their photo, and get its name.
+function wentAlong(items: readonly Leftover[], now: readonly Leftover[], photos: readonly MovedBack[]) {
+  const isLeft = (item: Leftover) => now.some(({ row }) => row?.operationId === item.row?.operationId);
+  return items.filter(hasWay).flatMap((item): MovedBack | [] => {
+    const stem = (file: string) => nameOf(file).replace(/\.[^.]*$/, "");
+    const photo = photos.find(({ to }) => nameOf(item.to).startsWith(stem(to)));
+    return isLeft(item) ? [] : { ...item, path: item.to, isRenamed: photo?.isRenamed ?? false };
+  });
 }
 
 const hasWay = (item: Leftover): item is Leftover & { path: string; to: string } =>
@@ -161,7 +167,7 @@ async function lookAnew(turn: TurnContext, items: readonly Leftover[]): Promise<
 const countOf = (things: readonly Pick<Leftover, "isFolder">[]) =>
   thingsOf(things.length, things.filter(({ isFolder }) => isFolder).length);
 
-type MovedBack = Pick<Leftover, "isFolder"> & { path: string; isRenamed: boolean };
+type MovedBack = Pick<Leftover, "isFolder"> & { path: string; to: string; isRenamed: boolean };
 
 function movedBackSentences(moved: readonly MovedBack[], home: string): (string | undefined)[] {
   const renamed = moved.filter(({ isRenamed }) => isRenamed).length;
