@@ -184,10 +184,12 @@ void Finding::give_own_names() {
     if (!name) continue;
     if (!taken) taken = homes_of_others();
     const Place own = {thing.home->folder, *name};
-    const bool belongs_to_other = std::ranges::any_of(
-        things_, [&](const auto& each) { return each.first != item && each.second.home == own; });
-    if (taken->contains(own) || belongs_to_other) continue;
+    const bool makes_room = own == thing.place && std::ranges::any_of(things_, [&](const auto& each) {
+                              return each.first != item && each.second.home == own;
+                            });
+    if (taken->contains(own) || makes_room) continue;
     thing.home = own;
+    thing.left_home = 0;  // After whatever these runs had taken from there.
     thing.if_taken = Thing::IfTaken::kGoesBeside;
   }
 }

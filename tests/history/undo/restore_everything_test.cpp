@@ -565,7 +565,7 @@ TEST_F(OwnPlaceTest, IsWhereOnePressLeadsWhateverHasMovedItOn) {
          sort({{"a (restored)", "x/a (restored)"}, {"a (restored 2)", "x/a (restored 2)"}});
          move_by_hand("a", "mine");
        },
-       {"a (restored 2): two", "a: one", "mine: mine"},
+       {"a (restored): one", "a: two", "mine: mine"},
        2},
       {"two of them, of which one is there",
        [&] {
@@ -575,7 +575,7 @@ TEST_F(OwnPlaceTest, IsWhereOnePressLeadsWhateverHasMovedItOn) {
          sort({{"a (restored 2)", "x/a (restored 2)"}});
          move_by_hand("a", "mine");
        },
-       {"a (restored 2): two", "a: one", "mine: mine"},
+       {"a (restored): two", "a: one", "mine: mine"},
        2},
       {"a photo and its edits",
        [&] {

@@ -659,17 +659,20 @@ TEST_F(UndoSessionTest, FilesThatThePersonHasExchangedBetweenFoldersGoHomeEachTo
   EXPECT_THAT(tree(), ElementsAre("a: a", "b: b", "c: c"));
 }
 
-TEST_F(UndoSessionTest, AFileThatCameBackBesideAnotherDoesntTakeItsNameFromIt) {
-  put("a", "old");
-  const std::string first = sort({{"a", "x/a"}});
-  put("a", "new");
+TEST_F(UndoSessionTest, WhatCameBackBesideAnotherPhotoTakesNeitherItsNameNorItsEdits) {
+  for (const char* file : {"a.jpg", "a.xmp"}) put(file, "old");
+  const std::string first = sort({{"a.jpg", "x/a.jpg"}, {"a.xmp", "x/a.xmp"}});
+  put("a.jpg", "new");
   undo(first, UndoAction::kRename);
   const std::vector<std::string> before = tree();
-  EXPECT_THAT(before, ElementsAre("a (restored): old", "a: new"));
-  undo(sort({{"a (restored)", "x/a (restored)"}, {"a", "x/a"}}));
-  EXPECT_EQ(tree(), before);
-  undo(sort({{"a", "x/a"}, {"a (restored)", "x/a (restored)"}}));
-  EXPECT_EQ(tree(), before);
+  EXPECT_THAT(before, ElementsAre("a (restored).jpg: old", "a (restored).xmp: old", "a.jpg: new"));
+  Moves moves;
+  for (const char* file : {"a (restored).jpg", "a (restored).xmp", "a.jpg"})
+    moves.emplace_back(file, "x/" + std::string(file));
+  do {
+    undo(sort(moves));
+    EXPECT_EQ(tree(), before);
+  } while (std::ranges::next_permutation(moves).found);
 }
 
 TEST_F(UndoSessionTest, AFileThatThePersonHadTakenHomeBeforeIsHomeForBothRuns) {
