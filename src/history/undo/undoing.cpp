@@ -870,11 +870,15 @@ void Undoing::count() {
     const auto got_mark = [&](int each) {  // An earlier run may have given it another name.
       return is_restored_name(FileLines::name_in(way.then), FileLines::name_in(lines.at(each).from));
     };
+    const auto had_it_before = [&] {
+      const auto first = std::ranges::find(steps_, step.item, [&](int each) { return lines.at(each).item; });
+      return FileLines::name_in(way.then) == FileLines::name_in(lines.at(*first).from);
+    };
     const bool was_traced = way.found.kind == Kind::kMovedOn;
     ++result_.files_restored;
     result_.folders_restored += step.is_folder;
     result_.files_renamed += fs::path(way.then).filename() != way.found.path.filename() &&
-                             std::ranges::any_of(lines.steps_of(step.item), got_mark);
+                             std::ranges::any_of(lines.steps_of(step.item), got_mark) && !had_it_before();
     result_.files_traced += was_traced;
     result_.folders_traced += was_traced && step.is_folder;
   }

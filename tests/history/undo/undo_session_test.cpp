@@ -668,9 +668,9 @@ TEST_F(UndoSessionTest, WhatCameBackBesideAnotherPhotoTakesNeitherItsNameNorItsE
   EXPECT_THAT(before, ElementsAre("a (restored).jpg: old", "a (restored).xmp: old", "a.jpg: new"));
   Moves moves;
   for (const char* file : {"a (restored).jpg", "a (restored).xmp", "a.jpg"})
-    moves.emplace_back(file, "x/" + std::string(file));
+    moves.emplace_back(file, "x/new " + std::string(file));
   do {
-    undo(sort(moves));
+    EXPECT_EQ(undo(sort(moves)).files_renamed, 0u);
     EXPECT_EQ(tree(), before);
   } while (std::ranges::next_permutation(moves).found);
 }
