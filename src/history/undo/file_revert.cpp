@@ -12,6 +12,7 @@
 #include "files/move/move.h"
 #include "files/move/running_operations.h"
 #include "files/paths/drives.h"
+#include "files/paths/sidecars.h"
 #include "files/read/fingerprint.h"
 #include "history/ledger/empty_folders.h"
 #include "history/ledger/failures.h"
@@ -275,6 +276,9 @@ FileRevertResult execute_file_revert(Database& db, const std::string& current_pa
   if (!visit) throw Error(kHasNotLainThere, {{"file", current_path}, {"place", target_path}});
   if (visit->place == current_path) throw Error(kLiesThereAlready);
   if (const auto reason = reason_to_stay(db, lines, current_path, visit->place)) throw Error(*reason);
+  const auto photo =
+      is_part(FileLines::name_in(current_path)) ? FileGroups().owner_of(current_path) : std::nullopt;
+  if (photo) throw Error(kBelongsTo, {{"file", photo->filename().native()}});
   const std::vector<fs::path> companions = FileGroups().companions_of(current_path);
   const auto move = plan_revert(current_path, visit->place, companions, resolution);
   if (!move) return {.error = {}, .restored_to = {}, .skipped = true, .success = false};

@@ -161,13 +161,13 @@ class Deciding {
     }
   }
 
-  // Who has the place: what is there before what has yet to be made, what stays before what comes, then what
-  // had left it last, or is made for others. Folders that are of no more use come after all.
+  // Who has the place: what is there before what has yet to be made, what stays before what comes, whose own
+  // it is, then what had left it last, or is made for others. Folders that are of no more use come after all.
   Item first_of(const std::vector<Item>& rivals) const {
     return rivals.size() == 1 ? rivals.front() : *std::ranges::max_element(rivals, {}, [&](Item item) {
       const Thing& thing = things_.at(item);
-      return std::tuple(!makes_room(item), !thing.is_gone, !goes_home(item), thing.left_home,
-                        contents_.contains(item), item);
+      return std::tuple(!makes_room(item), !thing.is_gone, !goes_home(item), !beside_.contains(item),
+                        thing.left_home, contents_.contains(item), item);
     });
   }
 

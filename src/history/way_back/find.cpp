@@ -172,25 +172,37 @@ bool Finding::keep_names() {
   return !renamed.empty();
 }
 
-// To what had come back as "report (restored).pdf" before a run took it away again. If its own name is still
-// taken, it gets such a one once more.
+// To what had come back as "report (restored).pdf" before a run took it away again, unless something else has
+// that name by now. A photo and its edits get theirs together.
 void Finding::give_own_names() {
-  std::optional<std::unordered_set<Place, HashPlace>> taken;
+  std::map<std::pair<Item, std::string>, std::map<Item, Place>>
+      groups;  // By what their names have in common.
   for (const auto& [item, step] : after_.first_steps()) {
     const auto found = things_.find(item);
     if (found == things_.end() || !found->second.home) continue;
-    Thing& thing = found->second;
-    const auto name = after_.name_before_restored(item, thing.home->name);
+    const Place& home = *found->second.home;
+    const auto name = after_.name_before_restored(item, home.name);
     if (!name) continue;
-    if (!taken) taken = homes_of_others();
-    const Place own = {thing.home->folder, *name};
-    const bool makes_room = own == thing.place && std::ranges::any_of(things_, [&](const auto& each) {
-                              return each.first != item && each.second.home == own;
-                            });
-    if (taken->contains(own) || makes_room) continue;
-    thing.home = own;
-    thing.left_home = 0;  // After whatever these runs had taken from there.
-    thing.if_taken = Thing::IfTaken::kGoesBeside;
+    const std::string marked = home.name.substr(0, home.name.find(')', home.name.find(" (restored")));
+    groups[{home.folder, marked}].emplace(item, Place{home.folder, *name});
+  }
+  if (groups.empty()) return;
+  const std::unordered_set<Place, HashPlace> held = homes_of_others();
+  const auto is_free = [&](const auto& each) {
+    const auto& [item, own] = each;
+    const auto there = at(own);
+    const bool stays = there && there != item && !things_.at(*there).home &&
+                       things_.at(*there).when_empty == WhenEmpty::kStays;
+    return !stays && !held.contains(own) && std::ranges::none_of(things_, [&](const auto& other) {
+      return other.first != item && other.second.home == own;
+    });
+  };
+  for (const auto& [_, group] : groups) {
+    if (!std::ranges::all_of(group, is_free)) continue;
+    for (const auto& [item, own] : group) {
+      things_.at(item).home = own;
+      things_.at(item).if_taken = Thing::IfTaken::kGoesBeside;
+    }
   }
 }
 

@@ -212,6 +212,7 @@ TEST_F(FileRevertTest, WhatBelongsToAFileGoesBackWithIt) {
     const std::string name = is_taken ? "a (restored)" : "a";
     EXPECT_EQ(preflight_file_revert(*db, folder / "x/b.jpg", folder / "a.jpg", false).destination_conflict,
               is_taken);
+    EXPECT_THROW(revert("x/b.xmp", "a.xmp"), Error) << "without its photo";
     EXPECT_EQ(revert("x/b.jpg", "a.jpg").restored_to, folder / (name + ".jpg"));
     EXPECT_EQ(read(name + ".xmp"), "edits");
     EXPECT_EQ(get_session_status(db, run), "undone");

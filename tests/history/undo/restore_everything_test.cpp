@@ -565,7 +565,7 @@ TEST_F(OwnPlaceTest, IsWhereOnePressLeadsWhateverHasMovedItOn) {
          sort({{"a (restored)", "x/a (restored)"}, {"a (restored 2)", "x/a (restored 2)"}});
          move_by_hand("a", "mine");
        },
-       {"a (restored): one", "a: two", "mine: mine"},
+       {"a (restored 2): two", "a: one", "mine: mine"},
        2},
       {"two of them, of which one is there",
        [&] {
@@ -575,7 +575,7 @@ TEST_F(OwnPlaceTest, IsWhereOnePressLeadsWhateverHasMovedItOn) {
          sort({{"a (restored 2)", "x/a (restored 2)"}});
          move_by_hand("a", "mine");
        },
-       {"a (restored): two", "a: one", "mine: mine"},
+       {"a (restored 2): two", "a: one", "mine: mine"},
        2},
       {"a photo and its edits",
        [&] {
@@ -642,6 +642,15 @@ TEST_F(OwnPlaceTest, IsWhereOnePressLeadsWhateverHasMovedItOn) {
        },
        {"a (restored): one", "a: mine"},
        2},
+      {"another one had got such a name before",
+       [&] {
+         come_beside("a", "one");
+         sort({{"a (restored)", "x/a (restored)"}, {"a", "x/a"}});
+         put("a", "new");
+         sort({{"a", "y/a"}});
+       },
+       {"a (restored 2): mine", "a (restored): one", "a: new"},
+       3},
       {"the person has given it another name",
        [&] {
          come_beside("a", "one");

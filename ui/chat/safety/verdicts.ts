@@ -80,12 +80,12 @@ export function judgeSort(safety: SortSafety, folder: Folder, topFolders: readon
 
 // `areNamed`: each file was asked for by its name, not by a rule for many.
 export function judgeRename(
-  all: readonly { relDir: string; from: string; goesAlong?: boolean }[],
+  all: readonly { relDir: string; from: string; goesWith?: string }[],
   candidates: number,
   isCatalogNear: boolean,
   areNamed = false,
 ): Verdict {
-  const rows = all.filter(({ goesAlong }) => !goesAlong);
+  const rows = all.filter(({ goesWith }) => !goesWith);
   const others = rows
     .filter(({ relDir, from }) => !areNamed && relDir && !kinds.isPhoto(from) && !kinds.isVideo(from))
     .map(({ relDir, from }) => `${relDir}/${from}`);

@@ -26,7 +26,7 @@ export interface RenameRow {
   date?: Day;
   fileDate?: boolean; // The file's own date stood in for the date taken.
   isFolder?: boolean | undefined;
-  goesAlong?: boolean; // With the file to which it belongs.
+  goesWith?: string; // The file to which it belongs.
 }
 
 export interface RenameBuild {
@@ -90,7 +90,7 @@ function editsOf(rows: readonly RenameRow[], files: readonly Named[]): RenameRow
   return files.flatMap(({ path: sourcePath, name: from, belongsTo }) => {
     const owner = renamed.has(sourcePath) ? undefined : renamed.get(belongsTo ?? "");
     return owner
-      ? { sourcePath, relDir: owner.relDir, from, to: nameBeside(from, owner), goesAlong: true }
+      ? { sourcePath, relDir: owner.relDir, from, to: nameBeside(from, owner), goesWith: owner.sourcePath }
       : [];
   });
 }

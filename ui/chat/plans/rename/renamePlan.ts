@@ -34,9 +34,11 @@ export interface Renaming {
   names?: GivenName[]; // or these.
 }
 
-export function renamePlan(renaming: Renaming, skipped: ReadonlySet<string> = new Set()): Plan {
+export function renamePlan(renaming: Renaming, without: ReadonlySet<string> = new Set()): Plan {
   const { folder, scan, build, dating, lookAgain } = renaming;
-  const kept = build.rows.filter(({ sourcePath }) => !skipped.has(sourcePath));
+  const isKept = ({ sourcePath, goesWith = sourcePath }: RenameRow) => !without.has(goesWith);
+  const kept = build.rows.filter(isKept);
+  const skipped = new Set(build.rows.filter((row) => !isKept(row)).map(({ sourcePath }) => sourcePath));
   return {
     kind: "rename",
     folder,
