@@ -58,14 +58,14 @@ bool GoneFiles::tells_that(const Sentence& reason) {
   return std::ranges::count(kAll, reason.code, &Phrase::code) > 0;
 }
 
-Sentence GoneFiles::as_it_is_now(const Sentence& reason, bool is_folder) {
+Sentence GoneFiles::as_it_is_now(const Sentence& reason, bool is_folder, const std::set<std::string>& left) {
   if (!tells_that(reason)) return reason;
   std::string place;
   for (const Fact& fact : reason.facts) {
     const auto* path = std::get_if<std::string>(&fact.value);
     if (!path || !path->starts_with('/')) continue;
     place = *path;
-    if (file_facts(place))
+    if (file_facts(place) && !left.contains(place))
       return {kOtherInPlace, {{"file", std::string(FileLines::name_in(place))}, {"place", place}}};
   }
   if (reason.code != kOtherInPlace.code) return reason;

@@ -19,8 +19,9 @@ class GoneFiles {
   static std::set<std::string> rows_told(const Connection& db);  // The last one of each.
   static bool was_looked_for_in_vain(const WayBack& way);
   static bool tells_that(const Sentence& reason);  // It wasn't found.
-  // What else has its place comes and goes. Asks the disk.
-  static Sentence as_it_is_now(const Sentence& reason, bool is_folder);
+  // What else has its place comes and goes. Asks the disk, and takes these places for free.
+  static Sentence as_it_is_now(const Sentence& reason, bool is_folder,
+                               const std::set<std::string>& left = {});
 
   // Whether that was told, and the file is still gone. One on a drive that isn't connected, or in a folder
   // that can't be read, is not. Asks the disk.

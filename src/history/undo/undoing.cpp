@@ -98,7 +98,13 @@ void Undoing::check() {
   tell_progress("checking");
   const Thought thought = think();
   tell_of_others(thought.finding, thought.plan.decision);
-  tell_what_has_places_of_missing();
+  std::set<std::string> left;  // By what will go home.
+  for (const auto& [item, place] : thought.plan.decision.now) {
+    const auto wanted = thought.plan.decision.wanted.find(item);
+    const bool stays = wanted != thought.plan.decision.wanted.end() && wanted->second == place;
+    if (!stays) left.insert(thought.finding.path(item));
+  }
+  tell_what_has_places_of_missing(left);
   publish();
 }
 
@@ -825,10 +831,10 @@ void Undoing::finish() {
   if (!marks_.empty()) throw Error(kNotMarkedUndone);
 }
 
-void Undoing::tell_what_has_places_of_missing() {
+void Undoing::tell_what_has_places_of_missing(const std::set<std::string>& left) {
   const FileLines& lines = *context_.lines;
   for (auto& [row, way] : ways_)
-    way.reason = GoneFiles::as_it_is_now(way.reason, lines.at(lines.find(row).value()).is_folder);
+    way.reason = GoneFiles::as_it_is_now(way.reason, lines.at(lines.find(row).value()).is_folder, left);
 }
 
 void Undoing::publish() {

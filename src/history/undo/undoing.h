@@ -91,7 +91,7 @@ class Undoing {
   void report_progress();  // Not too often.
   void fail(WayBack& way, const Own& own, const Moving::Failure& failure);
   void finish();
-  void tell_what_has_places_of_missing();
+  void tell_what_has_places_of_missing(const std::set<std::string>& left = {});
   void publish();
   void note_what_stays();
   void count();

@@ -306,9 +306,20 @@ void Finding::find_other_shots() {
                                    ? are_of_one_shot(path(item), path(place)) == false
                                    : bond(home.name, place.name).has_value();
       const auto stranger = is_stranger ? at(place) : std::nullopt;
-      if (stranger) things_.at(item).strangers.push_back(*stranger);
+      if (stranger && !lay_beside(item, *stranger)) things_.at(item).strangers.push_back(*stranger);
     }
   }
+}
+
+// When the first of them was taken from there. Then they may do so again.
+bool Finding::lay_beside(Item item, Item other) const {
+  const auto left = [&](Item each) {
+    const auto first = after_.first_steps().find(each);
+    return first == after_.first_steps().end() ? lines_.count() : first->second;
+  };
+  if (left(other) < left(item)) std::swap(item, other);
+  const auto there = left(item) == lines_.count() ? std::nullopt : identity_of(path(other));
+  return there && was_born_before(*there, lines_.at(left(item)).created_at);
 }
 
 void Finding::find_guests(const std::unordered_set<Item>& unclear) {

@@ -95,6 +95,7 @@ class Finding {
   void find_folders(const std::unordered_set<Item>& unclear);
   void find_companions();
   void find_other_shots();
+  bool lay_beside(Item item, Item other) const;
   void belongs_to(Item item, const Place& own);
   bool is_near(const Place& place) const;
   void add_folder(Item folder);

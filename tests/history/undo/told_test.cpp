@@ -434,6 +434,16 @@ TEST_F(ToldTest, WhatGoesToAFolderThatIsMadeAgainUnderItsLastNameIsToldThere) {
   EXPECT_EQ(place("a"), folder / "in 2025/a");
 }
 
+TEST_F(ToldTest, NothingIsSaidOfWhatLeavesThePlaceOfADeletedFile) {
+  for (const char* file : {"a", "b"}) put(file, file);
+  const std::string run = sort({{"a", "x/a"}, {"b", "x/b"}});
+  fs::remove(folder / "x/a");
+  move_by_hand("x/b", "x/a");
+  const std::string gone = "File not found: " + (folder / "x/a").native();
+  EXPECT_EQ(check(run).operations.at(0).why_it_stays.text, "");
+  EXPECT_THAT(all(undo(run).errors), testing::Contains(gone));
+}
+
 TEST_F(ToldTest, WhatStaysIsToldWhereItLiesAfterTheUndo) {
   const fs::path other = folder.parent_path() / "other", box = other / "Box", now = other / "Corner/Box";
   for (const char* file : {"trip/file", "dragged", "../other/Box/x", "../other/Corner/x", "../other/gone"})

@@ -5,6 +5,7 @@
 #include <functional>
 
 #include "history/undo/restore_everything.h"
+#include "tests/documents/facts/photo.h"
 #include "tests/history/undo_test_base.h"
 
 namespace quorva {
@@ -142,6 +143,21 @@ TEST_F(FindingTest, TheImagesOfOneShotComeHomeUnderOneName) {
   later.close();
   put_back_all(session);
   EXPECT_THAT(tree(), ElementsAre("1 (restored).jpg: first", "1 (restored).nef: first", "1.jpg: second"));
+}
+
+TEST_F(FindingTest, PhotosOfTwoCamerasHaveOneNameAgainIfTheyHadItBefore) {
+  for (const char* file : {"1.jpg", "1.nef"}) {
+    Exif exif = holiday_exif();
+    exif.photo[Exif::kTaken] = file == std::string("1.jpg") ? "2024:06:11 10:00:00" : "2021:02:03 10:00:00";
+    put(file, file == std::string("1.jpg") ? exif.jpeg() : exif.tiff());
+    let_grow_older(folder / file);
+  }
+  const std::vector<std::string> before = tree();
+  for (const Moves& moves :
+       {Moves{{"1.jpg", "x/1.jpg"}, {"1.nef", "y/1.nef"}}, Moves{{"1.nef", "2021.nef"}}}) {
+    put_back_all(sort(moves));
+    EXPECT_EQ(tree(), before);
+  }
 }
 
 // Its entry still names "x/empty" as a folder that it has made.

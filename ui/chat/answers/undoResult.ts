@@ -29,7 +29,7 @@ export function tellUndo(
   say(turn, t(`chatHome.engine.undo.closing${isStopped ? "Stopped" : ""}`));
 }
 
-export function leftoverActions(items: readonly Leftover[]): Required<UndoResult>["actions"] {
+function leftoverActions(items: readonly Leftover[]): Required<UndoResult>["actions"] {
   const reveal = {
     id: "revealLeftovers",
     label: t("chatHome.engine.undo.action.reveal"),

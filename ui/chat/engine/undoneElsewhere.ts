@@ -111,8 +111,13 @@ function mark(thing: Back & { status: string }, session: HistoryEntry | undefine
   const isKnown = restored + copiesDeleted === (thing.restored ?? 0) + (thing.copiesDeleted ?? 0);
   if (isKnown && (!isUndone || thing.status === "undone")) return false;
   const undoneLeft = Math.max(0, opsTotal - restored - copiesDeleted);
-  // Then an undo that was cut off has been finished.
-  const settled = isUndone && { status: "undone", error: undefined };
-  Object.assign(thing, { restored, copiesDeleted, namesKept, undoneLeft }, settled);
+  // Then an undo that was cut off has been finished, as far as that was possible.
+  const isFinished = isUndone || thing.restored !== undefined;
+  Object.assign(
+    thing,
+    { restored, copiesDeleted, namesKept, undoneLeft },
+    isUndone && { status: "undone" },
+    isFinished && { error: undefined },
+  );
   return true;
 }
