@@ -153,7 +153,8 @@ class Deciding {
       for (const Item other : thing.strangers) {
         const Place one = goal(item), two = goal(other);
         const bool are_there = decision_.wanted.contains(item) && decision_.wanted.contains(other);
-        if (!goes_home(item) && !goes_home(other)) continue;  // They lie so already.
+        if (!goes_home(item) && !goes_home(other)) continue;               // They lie so already.
+        if (std::ranges::count(together_with(item), other) > 0) continue;  // They always get one name.
         if (!are_there || one.folder != two.folder || name_stem(one.name) != name_stem(two.name)) continue;
         const Item first = first_of({item, other});
         give_way(first == item ? other : item, first);
