@@ -68,7 +68,7 @@ function resultOf(run: UndoRun, things: UndoCounts["things"], home: string): Und
   const counts = { things, restored, total, names, error };
   const hasTrouble = run.error !== undefined || run.blocked.length > 0 || restored < total;
   const tone =
-    restored === 0 && hasTrouble
+    restored === 0 && hasTrouble && !sessions.some(({ opsRestored }) => opsRestored > 0)
       ? "failed"
       : hasTrouble || run.leftovers.length + run.unexplained > 0
         ? "partial"

@@ -103,7 +103,7 @@ export function judgeRename(
       rows.some(({ from }) => kinds.isCatalogued(from)) &&
       finding("photoCatalog", "catalog", 0),
     others.length > 0 && finding("otherFilesInFolders", "otherFiles", others.length),
-    rows.length > SafetyThresholds.maxRenames && finding("tooMany", "tooMany", rows.length),
+    rows.length > SafetyThresholds.maxRenames && finding("tooMany", "tooMany", all.length),
   ]);
 }
 
