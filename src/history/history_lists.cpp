@@ -284,6 +284,8 @@ void tell_what_is_still_true(SessionOperation& row, const FileLines& lines, cons
   if (step && lines.at(*step).stands()) {
     const FileLines::Item item = lines.at(*step).item;
     why = gone.contains(item) ? GoneFiles::as_it_is_now(why, lines.is_folder(item)) : Sentence();
+    const std::string home = lines.home(*step);  // To which the person has taken it then.
+    if (why.empty() && !file_facts(row.current_path) && file_facts(home)) row.current_path = home;
   }
   const auto path_told = [&](const char* name) {
     const auto fact = std::ranges::find(why.facts, name, &Fact::name);

@@ -200,9 +200,10 @@ void close_earlier_restores(Database& db) {
   }
 }
 
-bool was_searched(const WayBack& way) {
+bool was_moved_since(const FileLines& lines, FileLines::Item item, const WayBack& way) {
   using Kind = TraceOutcome::Kind;
-  if (way.end == WayBack::End::kBack) return way.leads_home() && way.found.kind == Kind::kFound;
+  const bool is_elsewhere = way.found.path != lines.at(lines.last_step(item)).to;  // Perhaps with its folder.
+  if (way.end == WayBack::End::kBack) return way.leads_home() && is_elsewhere;
   return way.stays() && (way.found.kind == Kind::kFound || way.found.kind == Kind::kOutside ||
                          GoneFiles::was_looked_for_in_vain(way));
 }
@@ -211,7 +212,7 @@ void count(RestorePreview& preview, const UndoContext& context) {
   for (const auto& [item, way] : context.ways) {
     const bool is_folder = context.lines->is_folder(item);
     if (way.is_told()) preview.errors.push_back(way.reason);
-    preview.files_needing_search += was_searched(way);
+    preview.files_needing_search += was_moved_since(*context.lines, item, way);
     switch (way.end) {
       case WayBack::End::kBack:
         ++(way.leads_home() ? preview.files_ready : preview.only_marked);
