@@ -175,8 +175,8 @@ bool Finding::keep_names() {
 // To what had come back as "report (restored).pdf" before a run took it away again, unless something else has
 // that name by now. A photo and its edits get theirs together.
 void Finding::give_own_names() {
-  std::map<std::pair<Item, std::string>, std::map<Item, Place>>
-      groups;  // By what their names have in common.
+  // By their folder, and what their names have in common.
+  std::map<std::pair<Item, std::string>, std::map<Item, Place>> groups;
   for (const auto& [item, step] : after_.first_steps()) {
     const auto found = things_.find(item);
     if (found == things_.end() || !found->second.home) continue;
