@@ -66,7 +66,7 @@ export async function offerWayBack(turn: TurnContext, term: string): Promise<str
   for (const name of new Set([term, longest])) {
     const findings = await untilStopped(
       turn,
-      search(name, "", ({ backTo }) => !!backTo),
+      search(name, turn.home, ({ backTo }) => !!backTo),
     );
     const { candidates } = findings;
     if (!candidates[0]) continue;
@@ -93,7 +93,7 @@ async function search(
     if (move.currentPathExists && !moved.has(move.currentPath)) moved.set(move.currentPath, move);
   }
   const isFound = moved.size > 0 || !!hits?.length || named.length > 0;
-  const close = isFound || !home ? [] : await searchCloseNames(term, home).catch(() => []);
+  const close = isFound || !home || isMeant ? [] : await searchCloseNames(term, home).catch(() => []);
   // What the index doesn't find had that name before its move. The others stay in its order: papers before notes.
   const onlyMoved = [...moved.keys()].filter((path) => !hits?.includes(path));
   const known = [...onlyMoved, ...(hits ?? [])];
@@ -105,7 +105,9 @@ async function search(
     (a, b) => +isSetAside(a) - +isSetAside(b) || +calledSo.has(b) - +calledSo.has(a),
   );
   const candidates = await Promise.all(
-    found.slice(0, isMeant ? undefined : kMostShown).map((path) => withWayBack(path, moved.get(path))),
+    found
+      .slice(0, isMeant ? undefined : kMostShown)
+      .map((path) => withWayBack(path, moved.get(path), isMeant !== undefined)),
   );
   const meant = isMeant ? candidates.filter(isMeant) : candidates;
   return {
@@ -177,17 +179,22 @@ function isForward({ operationType }: { operationType: string }): boolean {
   return operationType !== "undo_move" && operationType !== "revert_move";
 }
 
-async function withWayBack(path: string, move?: FileMoveMatch): Promise<Candidate> {
-  if (!move) return { path };
+// A file that its person has renamed is known by its history alone.
+async function withWayBack(
+  path: string,
+  move: FileMoveMatch | undefined,
+  isAsked: boolean,
+): Promise<Candidate> {
+  if (!move && !isAsked) return { path };
   const known = await call("get_file_history_by_path", { filePath: path }).catch(() => undefined);
   const steps = known?.history.filter((step) => !step.undone && isForward(step)) ?? []; // The oldest is first.
   const standing = steps.at(-1); // An undo may have taken back only what came after it.
-  if (move.undone && !standing) return { path, move };
+  if (!standing && (!move || move.undone)) return { path, ...(move && { move }) };
   const last = { ...move, ...standing?.session, ...standing };
   // Several rules may have moved it in one go: nobody has seen it where it lay between them.
-  const { sourcePath } = steps.find(({ sessionId }) => sessionId === last.sessionId) ?? last;
+  const { sourcePath = path } = steps.find(({ sessionId }) => sessionId === last.sessionId) ?? last;
   const backTo = sourcePath === path ? undefined : sourcePath;
-  return { path, move: { ...last, sourcePath }, backTo };
+  return { path, ...(move && { move: { ...move, ...last, sourcePath } }), backTo };
 }
 
 // Else by the person.

@@ -63,12 +63,12 @@ export async function moveFileBack(
   const to = block.files.find((file) => file.path === path && !file.movedBack)?.moveBack?.to;
   if (!to || saysBusy(turn, path) || saysBusy(turn, to)) return;
   // Other answers may show it, too.
-  const shown = [...blocksOf(turn.conversation)].flatMap((block) =>
-    block.kind === "files"
-      ? block.files.flatMap((file, place) => (file.path === path ? { id: block.id, place } : []))
-      : [],
-  );
-  function change(state: Partial<FoundFile>) {
+  function change(path: string, state: Partial<FoundFile>) {
+    const shown = [...blocksOf(turn.conversation)].flatMap((block) =>
+      block.kind === "files"
+        ? block.files.flatMap((file, place) => (file.path === path ? { id: block.id, place } : []))
+        : [],
+    );
     for (const { id, place } of shown)
       turn.update(id, "files", (files) => Object.assign(files[place]!, state));
   }
@@ -76,14 +76,17 @@ export async function moveFileBack(
 
   const end = await revert(turn, path, to);
   if (end.kind === "moved") {
-    change({ path: end.path, name: nameOf(end.path), location: place(end.path), movedBack: true });
+    change(path, { path: end.path, name: nameOf(end.path), location: place(end.path), movedBack: true });
+    for (const { path: other, moveBack, movedBack } of [...block.files])
+      if (moveBack && !movedBack && folderOf(other) === folderOf(path) && (await isBack(other, moveBack.to)))
+        change(other, { path: moveBack.to, location: place(moveBack.to), movedBack: true }); // With its photo.
     if (end.isRenamed)
       say(
         turn,
         t("chatHome.engine.file.movedBackRenamed", { name: nameOf(end.path), folder: place(end.path) }),
       );
   } else if (end.kind === "changed") {
-    change({ moveBack: undefined });
+    change(path, { moveBack: undefined });
     say(turn, t("chatHome.engine.file.changedSinceMoved"));
   } else if (end.kind === "gone") {
     sayError(turn, t("chatHome.engine.file.notThere", { folder: place(path) }));
@@ -192,18 +195,21 @@ type RevertEnd =
   | { kind: "gone" }
   | { kind: "failed"; error: string };
 
+// It may have gone along with its photo.
+const isBack = async (from: string, to: string) =>
+  (await call("preflight_file_revert", { currentPath: to, targetPath: from })).canProceed;
+
 // Only the very file that Quorva moved goes back. Where its place is taken it gets another name.
 async function revert(turn: TurnContext, currentPath: string, targetPath: string): Promise<RevertEnd> {
   const file = { currentPath, targetPath, requireUnchanged: true };
   const folders = [currentPath, targetPath].map(folderOf);
-  // It may have gone along with its photo.
-  const isBack = async () =>
-    (await call("preflight_file_revert", { currentPath: targetPath, targetPath: currentPath })).canProceed;
   try {
     const { fileChanged, canProceed } = await call("preflight_file_revert", file);
     if (fileChanged) return { kind: "changed" };
     if (!canProceed)
-      return (await isBack()) ? { kind: "moved", path: targetPath, isRenamed: false } : { kind: "gone" };
+      return (await isBack(currentPath, targetPath))
+        ? { kind: "moved", path: targetPath, isRenamed: false }
+        : { kind: "gone" };
     turn.noteMoving(...folders);
     const { success, restoredTo, error } = await runTask("execute_file_revert", {
       ...file,

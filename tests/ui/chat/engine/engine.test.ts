@@ -1300,28 +1300,46 @@ test.each([
   expect(/(\w+) has another file with that name/.exec(said())?.[1]).toBe(fullFolder);
 });
 
-test("what has gone back with its photo counts as moved back", async () => {
-  const away = ["1.jpg", "1.jpg.xmp"].map((name) => `${folder}/Photos/${name}`);
-  const move = (path: string) => ({
-    ...{ sessionId: "s1", operationType: "move", sourcePath: path.replace("Photos/", "") },
-    ...{ currentPath: path, currentPathExists: true, folderPath: folder, createdAt: "2024-03-05" },
-  });
-  const moved = new Set<string>();
-  const { chat, last, said } = start({
-    find_file_moves: () => ({ matches: away.map(move) }),
-    get_file_history_by_path: ({ path }: { path: string }) => ({ history: [move(path)] }),
-    preflight_file_revert: ({ currentPath }: { currentPath: string }) => ({
-      canProceed: away.includes(currentPath) !== moved.has(currentPath.replace("Photos/", "")),
+test.each(["file.moveAllBack", "file.moveBack"] as const)(
+  "what has gone back with its photo by %s counts as moved back",
+  async (type) => {
+    const away = ["1.jpg", "1.jpg.xmp"].map((name) => `${folder}/Photos/${name}`);
+    const move = (path: string) => ({
+      ...{ sessionId: "s1", operationType: "move", sourcePath: path.replace("Photos/", "") },
+      ...{ currentPath: path, currentPathExists: true, folderPath: folder, createdAt: "2024-03-05" },
+    });
+    const moved = new Set<string>();
+    const { chat, last, said } = start({
+      find_file_moves: () => ({ matches: away.map(move) }),
+      get_file_history_by_path: ({ path }: { path: string }) => ({ history: [move(path)] }),
+      preflight_file_revert: ({ currentPath }: { currentPath: string }) => ({
+        canProceed: away.includes(currentPath) !== moved.has(currentPath.replace("Photos/", "")),
+      }),
+      execute_file_revert: ({ targetPath }: { targetPath: string }) => {
+        for (const path of away) moved.add(path.replace("Photos/", ""));
+        return { success: true, restoredTo: targetPath };
+      },
+    });
+    await chat.send('where is "1.jpg"');
+    await chat.act({ type, blockId: last("files").id, path: away[0]! });
+    expect(last("files").files.map(({ movedBack }) => movedBack)).toEqual([true, true]);
+    expect(said()).not.toContain("anymore");
+  },
+);
+
+test("a file can be put back by the name that its person has given it", async () => {
+  const path = `${folder}/Images/hill.jpg`,
+    sourcePath = `${folder}/1.jpg`;
+  const step = { sessionId: "s1", operationType: "move", sourcePath, session: { folderPath: folder } };
+  const { chat, last } = start({
+    find_file_moves: () => ({ matches: [] }),
+    find_by_name: () => [path, "/home/ann/other/hill.jpg"],
+    get_file_history_by_path: ({ filePath }: { filePath: string }) => ({
+      history: filePath === path ? [step] : [],
     }),
-    execute_file_revert: ({ targetPath }: { targetPath: string }) => {
-      for (const path of away) moved.add(path.replace("Photos/", ""));
-      return { success: true, restoredTo: targetPath };
-    },
   });
-  await chat.send('where is "1.jpg"');
-  await chat.act({ type: "file.moveAllBack", blockId: last("files").id });
-  expect(last("files").files.map(({ movedBack }) => movedBack)).toEqual([true, true]);
-  expect(said()).not.toContain("anymore");
+  await chat.send("put hill.jpg back");
+  expect(last("files").files.map(({ path, moveBack }) => [path, moveBack?.to])).toEqual([[path, sourcePath]]);
 });
 
 test.each([
