@@ -308,8 +308,8 @@ RestorePreview preview_restore_everything_scan(Database& db, const RestoreScope&
   for (const int number : steps) {
     const FileLines::Step& step = context.lines->at(number);
     const auto way = context.ways.find(step.item);
-    const bool goes =
-        way != context.ways.end() && (way->second.leads_home() || way->second.end == WayBack::End::kDeleted);
+    const bool goes = way != context.ways.end() && number >= way->second.first &&
+                      (way->second.leads_home() || way->second.end == WayBack::End::kDeleted);
     if (goes) undone.insert(step.session);  // Not if it was at home already.
     if (step.is_set_aside) of_copies.insert(step.session);
   }

@@ -52,6 +52,7 @@ struct WayBack {
   };
   End end = End::kNotReached;
   std::string operation_id;        // The newest of the run.
+  int first = 0;                   // The first step that goes. Those before it stand.
   TraceOutcome found;              // Where it lay before.
   std::string home;                // Where it goes.
   std::string then;                // Where it will lie, if it stays in a folder that goes.

@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "base/log.h"
+#include "base/paths.h"
 #include "db/ledger/file_operations.h"
 #include "db/ledger/session_history.h"
 #include "db/ledger/sort_sessions.h"
@@ -73,6 +74,14 @@ bool must_stay(const WayBack& way) {
           !GoneFiles::was_looked_for_in_vain(way));
 }
 
+// By a person, and not only with the sorted folder itself.
+bool was_moved_with_folder(const FileLines& lines, const FileLines::Step& step, const WayBack& way) {
+  const std::string& then = lines.folder_then(step.session);
+  const std::string place =
+      is_within(step.to, then) ? lines.folder_of(step.session) + step.to.substr(then.size()) : step.to;
+  return way.found.kind == TraceOutcome::Kind::kAtTarget && way.found.path != place;
+}
+
 PreflightEntry entry_of(const UndoContext& context, int number, const WayBack& way) {
   using Kind = TraceOutcome::Kind;
   const FileLines::Step& step = context.lines->at(number);
@@ -87,7 +96,8 @@ PreflightEntry entry_of(const UndoContext& context, int number, const WayBack& w
   if (!place.empty() && place != step.to) entry.actual_location = place;
   if (way.found.is_modified) entry.status = PreflightStatus::kModified;
   if (way.found.kind == Kind::kMovedOn) entry.status = PreflightStatus::kMovedOn;
-  if (way.found.kind == Kind::kFound) entry.status = PreflightStatus::kFound;
+  if (way.found.kind == Kind::kFound || was_moved_with_folder(*context.lines, step, way))
+    entry.status = PreflightStatus::kFound;
   if (way.taken) {
     entry.conflict_detail = conflict_with(way.home, *way.taken, way.is_kept);
     entry.status = PreflightStatus::kConflict;

@@ -500,9 +500,9 @@ WayBack Undoing::way_of(Item item, const Own& own, const Finding& finding, const
       way.reason = old_name(lines, item, *lost, way.home).value_or(Sentence());
     const std::string_view name = FileLines::name_in(left), own_name = FileLines::name_in(way.home);
     // Only to where its person had put it, when an older run stands.
-    const int first = finding.after().first_steps().at(item);
+    way.first = finding.after().first_steps().at(item);
     const bool goes_halfway =
-        first > own.steps.front() && lines.home_place(first) != lines.home_place(own.steps.front());
+        way.first > own.steps.front() && lines.home_place(way.first) != lines.home_place(own.steps.front());
     // A person had given its folder another name, and has deleted it since.
     const auto around = finding.things().find(wanted->second.folder);
     const bool makes_other_folder = around != finding.things().end() && around->second.is_gone &&

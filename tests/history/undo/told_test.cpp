@@ -410,6 +410,7 @@ TEST_F(ToldTest, WhatWasDraggedToAnotherFolderAndSortedThereIsBackInThat) {
   sort_in(desktop, *db, {{"a", "y/a"}, {"b", "y/b"}});
   const Texts goes_there = {"a goes back to its own place: " + (desktop / "a").native()};
   EXPECT_EQ(all(check_all().errors), goes_there);
+  EXPECT_EQ(check_all().sessions, 1u) << "The older one stands.";
   EXPECT_EQ(all(restore_all().errors), goes_there);
   EXPECT_EQ(place("a"), desktop / "a");
   EXPECT_EQ(check(run).operations.at(0).recorded_target, folder / "x/a");
@@ -774,7 +775,7 @@ TEST_F(ToldTest, AllFilesOfAFolderThatHasSwappedNamesAreFoundInOneWay) {
   move_by_hand("t", "Own");
   std::set<PreflightStatus> states;
   for (const PreflightEntry& entry : check(run).operations) states.insert(entry.status);
-  EXPECT_THAT(states, ElementsAre(PreflightStatus::kOk));
+  EXPECT_THAT(states, ElementsAre(PreflightStatus::kFound));
 }
 
 TEST_F(ToldTest, AnEmptyFolderThatAPersonMakesWhereARunHadOneStays) {

@@ -416,7 +416,7 @@ TEST_F(UndoPreflightTest, TellsWhereAFileWillLieThatThePersonHasPutIntoAMovedFol
 
   const PreflightResult result = check(session);
   EXPECT_THAT(told(result), ElementsAre("a: conflict at out/a", "b: traced_and_found at out/b", "in: ok",
-                                        "c: ok at out/c"));
+                                        "c: traced_and_found at out/c"));
   EXPECT_THAT(texts(result.warnings),
               ElementsAre((folder / "out/a").native() +
                           " can't go back yet. It stays in its folder, and will lie here: " +

@@ -44,11 +44,15 @@ function leftoverActions(items: readonly Leftover[]): Required<UndoResult>["acti
 // The others have gone home since, most by "Move them back".
 export function keepLeftovers(result: UndoResult, items: Leftover[]) {
   const { counts, leftovers } = result;
-  const intro = t("chatHome.engine.undo.leftover.introRemaining");
+  if (counts) counts.restored += (leftovers?.items.length ?? 0) - items.length;
+  const away = counts ? counts.total - counts.restored : 0;
+  const isPart = away > items.length; // Not all are listed.
+  const intro = isPart
+    ? t("chatHome.engine.undo.leftover.introMore", { ...thingsOf(away, 0), shown: items.length })
+    : t("chatHome.engine.undo.leftover.introRemaining");
   result.leftovers = items.length > 0 ? { intro, items } : undefined;
   result.actions = leftoverActions(items);
   if (!counts) return;
-  counts.restored += (leftovers?.items.length ?? 0) - items.length;
   if (counts.things === "names") counts.things = "files"; // They may be called "Letter (restored).txt".
   result.detail = detailOf(counts);
   if (items.length === 0 && counts.restored >= counts.total)
@@ -123,9 +127,10 @@ function leftoversOf(
   home: string,
 ): UndoResult["leftovers"] {
   const describe = (file: LeftFile) => leftoverOf(file, home);
+  const mayGo = (file: LeftFile) => isFound(file) || Boolean(file.waitsFor); // With its photo.
   const files = [
-    ...leftovers.filter(isFound).slice(0, 50),
-    ...leftovers.filter((file) => !isFound(file)).slice(0, 5),
+    ...leftovers.filter(mayGo).slice(0, 50),
+    ...leftovers.filter((file) => !mayGo(file)).slice(0, 5),
   ].map(describe);
   const entries = blocked.map(({ id, reason }) => {
     const session = sessions.find((session) => session.id === id);
