@@ -442,7 +442,10 @@ TraceOutcome search_everywhere(Database& db, UndoContext& context, int step, con
   }
   if (!found) return {};
   const fs::path last = lines.target(lines.last_step(own.item));
-  const bool is_near = lies_in(*found, near) || is_in_renamed(last.parent_path(), *found);
+  const std::string* identity = lines.identity(own.item);
+  const bool is_only_renamed =  // Also where a rule had put it outside.
+      identity && found->parent_path() == last.parent_path() && identity_of(*found) == *identity;
+  const bool is_near = is_only_renamed || lies_in(*found, near) || is_in_renamed(last.parent_path(), *found);
   return {is_near ? Kind::kFound : Kind::kOutside, *found};
 }
 

@@ -383,11 +383,14 @@ class RandomHistoryBase : public UndoTestBase {
   // Where the check says that each file will lie, by its content.
   std::map<std::string, std::string> promised_places(const PreflightResult& check) {
     std::map<std::string, std::string> promised;
+    const auto rows = list_session_operations(db, check.session_id);
     for (const PreflightEntry& entry : check.operations) {
       const std::string now = entry.actual_location.value_or(entry.recorded_target);
       const bool stays =
           entry.status == PreflightStatus::kMissing || entry.status == PreflightStatus::kConflict;
-      const bool is_another = entry.why_it_stays.code == kOtherInPlace.code;
+      const auto row = std::ranges::find(rows, entry.operation_id, &FileOperation::id);
+      const bool is_another =  // And the one that is missed was deleted.
+          entry.status == PreflightStatus::kMissing && identity_of(now) != row->identity;
       if (!fs::is_regular_file(now) || is_another) continue;
       std::string& place = promised[read(short_path(now))];
       place = stays ? now : entry.undo_destination;

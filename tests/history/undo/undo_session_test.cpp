@@ -864,6 +864,16 @@ TEST_F(UndoSessionTest, WhatAnEditorMayHaveSavedReplacesNothing) {
   EXPECT_EQ(sandbox_.read((folder / "home/a").native()), "newest");
 }
 
+TEST_F(UndoSessionTest, AFileThatARuleHadPutOutsideComesHomeThoughItWasRenamedThere) {
+  for (const char* file : {"in/rent", "Papers/own"}) put(file, file);
+  LedgerRun rule(*db, {.id = "rule", .folder = folder / "in", .prompt = {}});
+  rule.move({.from = folder / "in/rent", .to = folder / "Papers/rent"});
+  rule.close();
+  move_by_hand("Papers/rent", "Papers/rent june");
+  EXPECT_THAT(texts(undo("rule").errors), ElementsAre("rent keeps its new name: rent june"));
+  EXPECT_THAT(tree(), ElementsAre("Papers/own: Papers/own", "in/rent june: in/rent"));
+}
+
 TEST_F(UndoSessionTest, AnOlderFileInThePlaceOfADeletedOneIsAnotherOneWhereverRunsMoveIt) {
   for (const char* file : {"a", "own"}) put(file, file);
   let_grow_older(folder / "own");
