@@ -285,7 +285,8 @@ void tell_what_is_still_true(SessionOperation& row, const FileLines& lines, cons
     const FileLines::Item item = lines.at(*step).item;
     why = gone.contains(item) ? GoneFiles::as_it_is_now(why, lines.is_folder(item)) : Sentence();
     const std::string home = lines.home(*step);  // To which the person has taken it then.
-    if (why.empty() && !file_facts(row.current_path) && file_facts(home)) row.current_path = home;
+    const bool is_home = why.empty() && !lines.is_folder(item) && !file_facts(row.current_path);
+    if (is_home && file_facts(home)) row.current_path = home;
   }
   const auto path_told = [&](const char* name) {
     const auto fact = std::ranges::find(why.facts, name, &Fact::name);

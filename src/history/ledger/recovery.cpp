@@ -31,6 +31,7 @@
 #include "history/ledger/kept_names.h"
 #include "history/ledger/moved_items.h"
 #include "os/file_facts.h"
+#include "os/folders.h"
 #include "os/remove.h"
 #include "os/rename.h"
 #include "os/system_error.h"
@@ -100,6 +101,25 @@ bool are_folders_missing(const fs::path& source, const fs::path& target) {
   return !file_facts_behind_links(source.parent_path()) && !file_facts_behind_links(target.parent_path());
 }
 
+// A person may have dragged a sorted folder elsewhere since. There is no time to look everywhere.
+FileLines find_lines(Database& db) {
+  constexpr int kDeepest = 2;
+  FileLines lines = FileLines::read(db);
+  if (lines.lost_folders().empty()) return lines;
+  FoundFolders found;
+  std::error_code error;
+  const auto options = fs::directory_options::skip_permission_denied;
+  for (fs::recursive_directory_iterator each(home_folder(), options, error), end; !error && each != end;
+       each.increment(error)) {
+    if (each->path().filename().native().starts_with('.') || each.depth() == kDeepest)
+      each.disable_recursion_pending();
+    const bool is_folder = each->symlink_status(error).type() == fs::file_type::directory;
+    const auto identity = is_folder ? identity_of(each->path()) : std::nullopt;
+    if (identity && lines.lost_folders().contains(*identity)) found.places.emplace(*identity, each->path());
+  }
+  return found.places.empty() ? std::move(lines) : FileLines::read(db, found);
+}
+
 // A person may have given another name to a folder around it since.
 Moved has_moved_in(const FileLines& lines, const FileOperation& row) {
   const int step = lines.find(row.id).value();
@@ -115,7 +135,7 @@ bool is_away(Database& db, const FileOperation& row) {
   if (is_drive_away(db, source.parent_path()) || is_drive_away(db, target.parent_path())) return true;
   const fs::path sorted = get_session_folder_path(db, row.session_id).value_or("");
   return are_folders_missing(source, target) && !file_facts_behind_links(sorted) &&
-         has_moved_in(FileLines::read(db), row) == Moved::kUnknown;
+         has_moved_in(find_lines(db), row) == Moved::kUnknown;
 }
 
 // The first of the moves that never happened, as the disk tells.
@@ -126,7 +146,7 @@ Rows::iterator first_planned(Rows& rows, Database& db) {
     --row;
     if (row->operation_type == "folder_move" && row + 1 != rows.end()) break;  // The next ones came later.
     Moved moved = has_moved(*row);
-    if (moved == Moved::kUnknown && !lines) lines = FileLines::read(db);
+    if (moved == Moved::kUnknown && !lines) lines = find_lines(db);
     if (moved == Moved::kUnknown) moved = has_moved_in(*lines, *row);
     // Another run may have taken it back since, before this one went on.
     if (moved == Moved::kYes || was_moved_on(db, *row)) break;

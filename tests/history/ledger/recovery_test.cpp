@@ -135,7 +135,7 @@ TEST_F(RecoveryTest, WhateverStepItDiesAtAFolderThatWasRenamedSinceHidesNoFile) 
         UndoContext context;
         is_undo ? void(undo_session(*own, session, {}, context)) : void(sort_them(*own));
       });
-      move_by_hand("in", "later");
+      move_by_hand("in", is_inner ? "later" : "Pictures/in");
       if (has_new) put("in/a", "another");
       const auto count_new = [&] {
         return std::ranges::count_if(tree(),

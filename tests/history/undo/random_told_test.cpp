@@ -181,6 +181,7 @@ class RandomToldTest : public RandomHistoryBase {
     for (const Sentence& each : told) {
       if (each.code == kGoesHomeToo.code) others.push_back(each.text);
     }
+    std::ranges::sort(others);
     return others;
   }
 
