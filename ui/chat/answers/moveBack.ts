@@ -73,13 +73,14 @@ export async function moveFileBack(
       turn.update(id, "files", (files) => Object.assign(files[place]!, state));
   }
   const place = (file: string) => breadcrumb(folderOf(file), turn.home);
+  const movedTo = (path: string) => ({ path, name: nameOf(path), location: place(path), movedBack: true });
 
   const end = await revert(turn, path, to);
   if (end.kind === "moved") {
-    change(path, { path: end.path, name: nameOf(end.path), location: place(end.path), movedBack: true });
+    change(path, movedTo(end.path));
     for (const { path: other, moveBack, movedBack } of [...block.files])
       if (moveBack && !movedBack && folderOf(other) === folderOf(path) && (await isBack(other, moveBack.to)))
-        change(other, { path: moveBack.to, location: place(moveBack.to), movedBack: true }); // With its photo.
+        change(other, movedTo(moveBack.to)); // With its photo.
     if (end.isRenamed)
       say(
         turn,

@@ -146,12 +146,14 @@ async function itemOf(session: HistoryEntry): Promise<UndoList["items"][number]>
   const isOnlyCopies = copies > 0 && moved <= 0 && renamed === 0;
   const told = sessionKind(session);
   const kind = isOnlyCopies ? "duplicates" : told === "sort" && renamed > 0 && moved === 0 ? "rename" : told;
-  const parts = [
-    ifAny("chatHome.engine.undo.count.moved", moved),
-    ifAny(`chatHome.engine.undo.count.${moved > 0 ? "renamedToo" : "renamedOnly"}`, renamed),
-    ifAny(`chatHome.engine.undo.count.${isOnlyCopies ? "toDuplicates" : "duplicatesToo"}`, copies),
-    restored > 0 && t("history.someRestored", { restored, total: opsTotal - copiesDeleted }),
-  ];
+  const parts =
+    restored > 0
+      ? [t("history.someRestored", { restored, total: opsTotal - copiesDeleted })]
+      : [
+          ifAny("chatHome.engine.undo.count.moved", moved),
+          ifAny(`chatHome.engine.undo.count.${moved > 0 ? "renamedToo" : "renamedOnly"}`, renamed),
+          ifAny(`chatHome.engine.undo.count.${isOnlyCopies ? "toDuplicates" : "duplicatesToo"}`, copies),
+        ];
   const [when, what] = [moment("when", timeOf(session.createdAt)), clauses(parts)];
   return {
     sessionId: session.id,
