@@ -94,6 +94,15 @@ struct Restorable {
   std::optional<std::string> other_folder = {};
 };
 
+// The undo has found them by then.
+void add_folders_now(std::vector<FolderNow>& folders, const UndoContext& context,
+                     const std::vector<RestorableSession>& sessions) {
+  for (const RestorableSession& session : sessions) {
+    const auto now = folder_now(*context.lines, session.id);
+    if (now && std::ranges::count(folders, *now) == 0) folders.push_back(*now);
+  }
+}
+
 // Into the folder, or out of it.
 bool has_moved_through(const FileLines& lines, const std::string& run, const std::string& folder) {
   return std::ranges::any_of(lines.standing_steps_of(run), [&](int number) {
@@ -276,6 +285,7 @@ RestoreResult restore_everything_sweep(Database& db, const RestoreScope& scope, 
   result.folders_not_found = undone.folders_not_found;
   result.cancelled = undone.cancelled || (context.run.stopped() && context.others.told.size() < awaited);
   result.errors = std::move(undone.errors);
+  add_folders_now(folders_now, context, sessions);
   std::erase_if(folders_now, [](const FolderNow& each) { return !fs::exists(each.now); });  // It went home.
   result.folders_now = std::move(folders_now);
 
@@ -294,11 +304,12 @@ RestorePreview preview_restore_everything_scan(Database& db, const RestoreScope&
   context.lines = read_history("Failed to read what can be restored",
                                [&, &all = sessions] { return read_lines(db, all, context.found_folders); });
   RestorePreview preview;
-  preview.folders_now = std::move(folders_now);
   preview.other_folder = std::move(other_folder);
   preview.checked_at = scope.checked_at;
   const std::vector<int> steps = steps_of(*context.lines, sessions);
   Undoing(db, context, steps, {}).check();
+  add_folders_now(folders_now, context, sessions);
+  preview.folders_now = std::move(folders_now);
   preview.errors = context.others.told;
   preview.files_ready = context.others.told.size();
   preview.folders = context.others.folders;

@@ -67,6 +67,8 @@ TEST_F(FolderNowTest, EachCheckAndResultTellsWhereTheSortedFolderIsWhenItHasMove
     EXPECT_EQ(told(preflight_undo_session(*db, session, context).folder_now), told_then);
     EXPECT_EQ(preview_in(now), told_then);
     EXPECT_EQ(preview_in("Docs/In"), told_then) << "Nor is it there, as Activity says.";
+    UndoContext of_all = undo_search_roots({}, {});
+    EXPECT_EQ(told(preview_restore_everything_scan(*db, {}, of_all).folders_now), told_then);
     const UndoResult result = undo(session);
     EXPECT_EQ(result.files_restored, 1u);
     EXPECT_EQ(told(result.folder_now), told_then);
