@@ -6,7 +6,7 @@ import type { Folder, UndoList } from "../model/blocks";
 import { folderIcon, isOrIsInside } from "../model/folders";
 import { isUndoable, readSessionsUntil, ruleOf, sessionKind, timeOf } from "../model/sessions";
 import { say, sayError, untilStopped, type TurnContext } from "../model/turn";
-import { daysAgo, moment, momentBefore } from "../words/when";
+import { daysAgo, moment } from "../words/when";
 import { hasGivenTags } from "../../rules/givenTags";
 import { clauses, sentences } from "../../text/language.svelte";
 import { sayFailure } from "../../text/say";
@@ -48,7 +48,7 @@ export async function showUndoOptions(
   const undoList: UndoList = {
     items,
     footnote: sentences([
-      t("chatHome.engine.undo.footnote", { moment: momentBefore(timeOf(sessions[0].createdAt)) }),
+      t("chatHome.engine.undo.footnote", { moment: moment("moment", timeOf(sessions[0].createdAt)) }),
       leaveTags.includes(true) && t("automations.tagsStay"),
       sayStaysInClio(sessions),
     ]),

@@ -25,11 +25,6 @@ export function inWords(text: string): string {
   });
 }
 
-// The minute before something began.
-export function momentBefore(start: number): string {
-  return moment("moment", new Date(start - 60_000).setSeconds(0, 0));
-}
-
 export function daysAgo(at: number, now: number): number {
   const midnight = (time: number) => new Date(time).setHours(0, 0, 0, 0);
   return Math.round((midnight(now) - midnight(at)) / 86_400_000); // Rounded: not every day has 24 hours.

@@ -1,7 +1,7 @@
 import { render } from "@testing-library/svelte";
 import { tick } from "svelte";
 import { afterEach, expect, test, vi } from "vitest";
-import { moment, momentBefore } from "../../../../ui/chat/words/when";
+import { moment } from "../../../../ui/chat/words/when";
 import TextBlock from "../../../../ui/pages/home/cards/TextBlock.svelte";
 
 afterEach(() => vi.useRealTimers());
@@ -11,12 +11,10 @@ const at = (day: number, hour = 12) => new Date(2026, 2, day, hour, 5).getTime()
 test("a text that was written long ago tells its moments as they are today", async () => {
   vi.useFakeTimers({ now: at(4, 23) });
   const forms = ["time", "when", "whenLower", "day", "moment"] as const;
-  const text = [...forms.map((form) => moment(form, at(4))), momentBefore(at(4)), "⟪constructor 1⟫"].join(
-    "|",
-  );
+  const text = [...forms.map((form) => moment(form, at(4))), "⟪constructor 1⟫"].join("|");
   const { container } = render(TextBlock, { text, isNote: false });
   const told = () => container.textContent.trim().split("|");
-  const isToday = "12:05 PM|Today at 12:05 PM|today at 12:05 PM|today|at 12:05 PM|at 12:04 PM";
+  const isToday = "12:05 PM|Today at 12:05 PM|today at 12:05 PM|today|at 12:05 PM";
   expect(told()).toEqual([...isToday.split("|"), "⟪constructor 1⟫"]);
 
   vi.advanceTimersByTime(3_600_000); // The window stays open past midnight.
