@@ -656,12 +656,8 @@ bool was_taken_out(const UndoContext& context, int step) {
     const FileLines::Step& other = lines.at(each);
     return other.session == own.session && (!is_within(other.from, sorted) || !is_within(other.to, sorted));
   };
-  std::vector<fs::path> near = folders_near(context, {lines.folder_of(own.session)});
-  if (std::ranges::any_of(lines.steps_of(item), goes_farther)) {
-    const fs::path home = fs::path(own.from).parent_path(), target = fs::path(own.to).parent_path();
-    if (!is_there(home, true) || !is_there(target, true)) return false;  // They may have other names by now.
-    near.insert(near.end(), {home, target});
-  }
+  if (std::ranges::any_of(lines.steps_of(item), goes_farther)) return false;
+  const std::vector<fs::path> near = folders_near(context, {lines.folder_of(own.session)});
   const std::string now = lines.path(lines.lies(item));
   if (lies_in(now, near) || !is_there(now, lines.is_folder(item))) return false;  // Files are searched then.
   const auto was_removed = [](const FileLines::Fate& fate) { return fate.removed.has_value(); };

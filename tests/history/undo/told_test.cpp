@@ -404,26 +404,19 @@ TEST_F(ToldTest, WhatWasDraggedAwayIsNamedWhereItHadLainThoughALaterFolderOfThat
 
 TEST_F(ToldTest, WhatWasDraggedToAnotherFolderAndSortedThereIsBackInThat) {
   const fs::path desktop = folder.parent_path() / "other";
-  for (const bool is_of_rule : {false, true}) {  // Which had put it outside the sorted folder.
-    SCOPED_TRACE(is_of_rule);
-    UndoTestBase::begin_anew();
-    fs::remove_all(desktop);
-    for (const char* file : {"in/a", "x/own", "../other/b"}) put(file, file);
-    LedgerRun ledger(*db, {.id = random_uuid(), .folder = is_of_rule ? folder / "in" : folder, .prompt = {}});
-    ledger.move({.from = folder / "in/a", .to = folder / "x/a"});
-    const std::string run = ledger.close().session_id;
-    move_by_hand("x/a", "../other/a");
-    sort_in(desktop, *db, {{"a", "y/a"}, {"b", "y/b"}});
-    const Texts goes_there = {"a goes back to its own place: " + (desktop / "a").native()};
-    EXPECT_EQ(all(check_all().errors), goes_there);
-    EXPECT_EQ(check_all().sessions, 1u) << "The older one stands.";
-    EXPECT_EQ(all(restore_all().errors), goes_there);
-    EXPECT_EQ(place("in/a"), desktop / "a");
-    EXPECT_EQ(check(run).operations.at(0).recorded_target, folder / "x/a");
-    EXPECT_EQ(all(undo(run).errors),
-              Texts{fmt::format("Not moved: {} (a matching file is at {}, outside the sorted folder)",
-                                (folder / "x/a").native(), (desktop / "a").native())});
-  }
+  for (const char* file : {"a", "../other/b"}) put(file, file);
+  const std::string run = sort({{"a", "x/a"}});
+  move_by_hand("x/a", "../other/a");
+  sort_in(desktop, *db, {{"a", "y/a"}, {"b", "y/b"}});
+  const Texts goes_there = {"a goes back to its own place: " + (desktop / "a").native()};
+  EXPECT_EQ(all(check_all().errors), goes_there);
+  EXPECT_EQ(check_all().sessions, 1u) << "The older one stands.";
+  EXPECT_EQ(all(restore_all().errors), goes_there);
+  EXPECT_EQ(place("a"), desktop / "a");
+  EXPECT_EQ(check(run).operations.at(0).recorded_target, folder / "x/a");
+  EXPECT_EQ(all(undo(run).errors),
+            Texts{fmt::format("Not moved: {} (a matching file is at {}, outside the sorted folder)",
+                              (folder / "x/a").native(), (desktop / "a").native())});
 }
 
 TEST_F(ToldTest, WhatGoesToAFolderThatIsMadeAgainUnderItsLastNameIsToldThere) {
