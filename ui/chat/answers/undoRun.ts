@@ -175,7 +175,8 @@ function count(
     run.restored += restored;
 
     const isUndone = now ? now.status === "undone" : !run.error && !run.isStopped;
-    if (isUndone || (now?.opsRestored && !run.isStopped)) run.undone.push(sessionId);
+    const isPartlyBack = settled > 0 || (!run.error && !!now?.opsRestored); // Perhaps by an earlier undo.
+    if (isUndone || (isPartlyBack && !run.isStopped)) run.undone.push(sessionId);
     else if (run.isStopped) run.notRun.push(sessionId);
     if (now && run.undone.includes(sessionId)) {
       const undoneLeft = Math.max(0, wanted.length - restored);
